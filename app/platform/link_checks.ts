@@ -39,3 +39,7 @@ export function isExtensionLink(text: string): boolean {
 export function isWebScheme(scheme: string): boolean {
   return scheme === 'http' || scheme === 'https'
 }
+
+export function isWebAddress(url: string | undefined): url is string {
+  return isWebScheme(URL.parse(url ?? '')?.protocol.slice(0, -1) ?? '')
+}

@@ -1,6 +1,6 @@
 import { intent } from '../../protocol/host_channels.ts'
 import { callHost, serveHost } from '../platform/host_channels.ts'
-import { isWebScheme } from '../platform/link_checks.ts'
+import { isWebAddress } from '../platform/link_checks.ts'
 
 /** Links under this path lead back into the browser from its maker's site; there is nothing to open for them. */
 const makersHost = 'vexlan.example'
@@ -65,5 +65,5 @@ function targetOf(url: string): string | undefined {
   if (protocol?.startsWith('wx') || (host === makersHost && pathname?.startsWith('/app/'))) return undefined
   const inner = protocol === 'vexlan:' ? searchParams?.get('url') : undefined
   // Any program may write such a link, so it may lead to web pages only.
-  return inner && isWebScheme(URL.parse(inner)?.protocol.slice(0, -1) ?? '') ? inner : url
+  return inner && isWebAddress(inner) ? inner : url
 }

@@ -3,14 +3,14 @@ import { chooseDownloadFileName } from '../../../protocol/download_name.ts'
 import type { PressedPlace } from '../../../protocol/page_reports.ts'
 import type { MenuEntry } from '../../design/menus/menu_entry.ts'
 import { pair } from '../../l10n/l10n.ts'
-import { isWebScheme } from '../../platform/link_checks.ts'
+import { isWebAddress } from '../../platform/link_checks.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { browserDownloadService } from './download_service.ts'
 import { referrerFor, tellCreated } from './page_downloads.ts'
 
 /** Any other picture has the engine's menu; one that is a link has ours, which would leave no way to keep it. */
 export function pictureEntries(tab: BrowserTabRuntime, { picture }: PressedPlace): readonly MenuEntry[] {
-  if (!picture || !isWebScheme(URL.parse(picture)?.protocol.slice(0, -1) ?? '')) return []
+  if (!isWebAddress(picture)) return []
   return [
     {
       id: 'browser-picture-context-save',

@@ -1,7 +1,7 @@
 import { atom } from 'jotai'
 import type { InAppViewReport, InAppViewRequest } from '../../../protocol/in_app_view.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
-import { isWebScheme } from '../../platform/link_checks.ts'
+import { isWebAddress } from '../../platform/link_checks.ts'
 import { store } from '../../platform/store.ts'
 import { incomingUrls } from '../../shell/incoming_urls.ts'
 import type { PagePlace } from '../../webview/page_layer.ts'
@@ -82,15 +82,15 @@ export class InAppView {
       },
       onProgressChanged: (_, progress) => this.#update({ progress: progress / 100 }),
       onTitleChanged: (_, title) => this.#update({ title }),
-      onUpdateVisitedHistory: (_, url) => isWebPage(url) && this.#update({ url }),
+      onUpdateVisitedHistory: (_, url) => isWebAddress(url) && this.#update({ url }),
       shouldOverrideUrlLoading: (_, { request: { url }, hasGesture, isRedirect }) => {
-        if (url === 'about:blank' || isWebPage(url)) return 'ALLOW'
+        if (url === 'about:blank' || isWebAddress(url)) return 'ALLOW'
         if (url !== undefined && (hasGesture || isRedirect))
           this.#report({ method: 'openExternal', argument: url })
         return 'CANCEL'
       },
       onCreateWindow: (page, { request: { url } }) => {
-        if (isWebPage(url)) void page.loadUrl({ url })
+        if (isWebAddress(url)) void page.loadUrl({ url })
         return false
       },
       onCloseWindow: () => this.close(),
@@ -125,7 +125,7 @@ export class InAppView {
 
   #arrive(url: string | undefined, argument: 'started' | 'finished', changes: Partial<InAppViewState>): void {
     // After a failure the engine goes on to a page of its own.
-    if (!isWebPage(url) || this.state.failure) return
+    if (!isWebAddress(url) || this.state.failure) return
     this.#update({ ...changes, url })
     this.#report({ method: 'navigation', argument })
   }
@@ -191,8 +191,4 @@ export const inAppViewProvider = atom((get) => get(inAppView))
 export function openInAppView(request: InAppViewRequest, report?: (report: InAppViewReport) => void): void {
   store.get(inAppView)?.close()
   store.set(inAppView, new InAppView(request, report))
-}
-
-function isWebPage(url: string | undefined): url is string {
-  return isWebScheme(URL.parse(url ?? '')?.protocol.slice(0, -1) ?? '')
 }

@@ -6,7 +6,7 @@ import type {
   WebResourceError,
   WebResourceRequest,
 } from '../../../protocol/web_view/web_view.ts'
-import { isWebScheme } from '../../platform/link_checks.ts'
+import { isWebAddress, isWebScheme } from '../../platform/link_checks.ts'
 import type { VexlanWebViewController } from '../../webview/page_view.ts'
 import type { WebViewEvents } from '../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from './browser_tab.ts'
@@ -399,7 +399,7 @@ export class TabNavigation {
     this.#arrivals.onLoadStart()
     if (this.#isCovered || isBlank(url)) return
     this.#errand.hasCommitted = false
-    if (this.#emptyUrl && isWebScheme(URL.parse(url)?.protocol.slice(0, -1) ?? '')) this.#firstUrl = url
+    if (this.#emptyUrl && isWebAddress(url)) this.#firstUrl = url
     this.#log('load_start', url)
     // No address: until the new page is there, only the person can have another one shown than that of the old.
     this.#tab.update(loadBegins)

@@ -1,7 +1,7 @@
 import { CircleSlash } from 'lucide-react'
 import { browserToastProvider, showBrowserToast } from '../../design/overlays/toasts.ts'
 import { currentTranslations, pair } from '../../l10n/l10n.ts'
-import { isWebScheme } from '../../platform/link_checks.ts'
+import { isWebAddress } from '../../platform/link_checks.ts'
 import { store } from '../../platform/store.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { openTab } from './tab_commands.ts'
@@ -24,7 +24,7 @@ export function sayWindowRefused({ isPageShown, state }: BrowserTabRuntime, url:
     testId: `${key}-open`,
     onPressed: () => void openTab({ ...wanted, focus: true }),
   }
-  const isWebPage = isWebScheme(URL.parse(url)?.protocol.slice(0, -1) ?? '')
+  const isWebPage = isWebAddress(url)
   const takeAway = showBrowserToast(
     CircleSlash,
     pair('已阻止此页面打开新标签页', 'This page was blocked from opening a new tab'),

@@ -1,5 +1,5 @@
 import { consentProvider } from '../../onboarding/consent.ts'
-import { isWebScheme } from '../../platform/link_checks.ts'
+import { isWebAddress } from '../../platform/link_checks.ts'
 import { store } from '../../platform/store.ts'
 import { incomingUrls } from '../../shell/incoming_urls.ts'
 import { submitInNewTab } from '../omnibox/omnibox.ts'
@@ -33,7 +33,7 @@ let endWaiting = () => {}
 
 function openIncomingUrl(url: string): boolean {
   if (!store.get(activeWindowProvider)) return false
-  const isWebPage = isWebScheme(URL.parse(url)?.protocol.slice(0, -1) ?? '')
+  const isWebPage = isWebAddress(url)
   void (isWebPage ? openNewTabFromScreen(url) : submitInNewTab(url))
   return true
 }

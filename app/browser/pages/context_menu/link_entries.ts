@@ -1,7 +1,7 @@
 import { ClipboardCopy, Copy, CopyPlus } from 'lucide-react'
 import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
-import { isWebScheme } from '../../../platform/link_checks.ts'
+import { isWebAddress } from '../../../platform/link_checks.ts'
 import { showOperationFailedModal } from '../../../shell/action_errors.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { openTab } from '../../workspace/workspace.ts'
@@ -9,7 +9,7 @@ import { openTab } from '../../workspace/workspace.ts'
 export function linkEntries(tab: BrowserTabRuntime, url: string): readonly MenuEntry[] {
   const texts = currentTranslations().browser.workspace
   const key = 'browser-link-context'
-  const enabled = isWebScheme(URL.parse(url)?.protocol.slice(0, -1) ?? '')
+  const enabled = isWebAddress(url)
   const open = (focus: boolean) => async () => {
     const opened = await openTab({ windowId: tab.state.windowId, url, focus, openerTabId: tab.id })
     if (opened.outcome !== 'failure') return

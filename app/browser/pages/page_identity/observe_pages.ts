@@ -1,5 +1,5 @@
 import type { IconCandidate, SiteIdentityObservation } from '../../../../protocol/site_identity.ts'
-import { isWebScheme } from '../../../platform/link_checks.ts'
+import { isWebAddress } from '../../../platform/link_checks.ts'
 import { store } from '../../../platform/store.ts'
 import { brightnessProvider } from '../../../platform/theme_mode.ts'
 import { isObject } from '../../../settings/preferences/preference_formats.ts'
@@ -84,7 +84,7 @@ export class PageIdentity {
     const { page: view } = this.#tab
     const url = view?.getUrl() ?? ''
     const token = this.#document
-    if (!view || !isWebScheme(URL.parse(url)?.protocol.slice(0, -1) ?? '')) return undefined
+    if (!view || !isWebAddress(url)) return undefined
     return { view, url, isCurrent: () => this.#tab.page === view && this.#document === token }
   }
 

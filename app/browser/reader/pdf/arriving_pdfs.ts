@@ -1,6 +1,6 @@
 import { isToRead, pdfViewerUrl } from '../../../../protocol/pdf_address.ts'
 import type { DownloadStartRequest } from '../../../../protocol/web_view/web_view.ts'
-import { isWebScheme } from '../../../platform/link_checks.ts'
+import { isWebAddress } from '../../../platform/link_checks.ts'
 import type { PageFile } from '../../../webview/page_files.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { tabPageAnswers } from '../../tabs/page_services.ts'
@@ -20,7 +20,7 @@ tabPageAnswers.add('pdfDocuments', (tab) => {
   return {
     onNavigationResponse(_, { isForMainFrame, response }) {
       const { url = '', mimeType, statusCode = 200 } = response ?? {}
-      if (!isForMainFrame || !isOfWeb(url)) return undefined
+      if (!isForMainFrame || !isWebAddress(url)) return undefined
       const isPdf = isPdfDownload({ mimeType, url })
       const { comingPlace: place } = tab.navigation
       coming = { url, place, isPdf, isWanted: tab.navigation.sameWish() }
@@ -90,14 +90,10 @@ export function isPdfDownload({
   const isNamed = [suggestedFilename?.trim(), URL.parse(url)?.pathname].some((name) =>
     /\.pdf$/i.test(name ?? ''),
   )
-  return isOfWeb(url) && (isPdfType(mimeType) || isNamed)
+  return isWebAddress(url) && (isPdfType(mimeType) || isNamed)
 }
 
 function siteOf(blobUrl: string): string | undefined {
   const { origin = '' } = URL.parse(blobUrl) ?? {}
-  return isOfWeb(origin) ? origin : undefined
-}
-
-function isOfWeb(url: string): boolean {
-  return isWebScheme(URL.parse(url)?.protocol.slice(0, -1) ?? '')
+  return isWebAddress(origin) ? origin : undefined
 }

@@ -1,0 +1,254 @@
+import assert from 'node:assert/strict'
+import { after, test } from 'node:test'
+import type { TestPrompts } from './page_prompts_window.tsx'
+import { openWindow } from './prompts_window.ts'
+import type { TestTabs } from './tabs_window.ts'
+import { drawn, element } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+declare const testTabs: TestTabs
+declare const testPrompts: TestPrompts
+
+const shared = await openWindow({ after })
+
+test('the answer to a form is loaded anew only when the person wants to send the form again', async (t) => {
+  let sent = 0
+  const site = await startTestSite(t, {
+    '/': '<form action="/order" method="post"><button>order</button></form>',
+    '/order': (_, response) => {
+      response.writeHead(200, { 'content-type': 'text/html', 'cache-control': 'no-store' })
+      response.end(`<title>${++sent}</title>`)
+    },
+  })
+  const browser = await shared.startAnew()
+  const page = await browser.open(site.url('/'))
+  await page.click('button')
+  await browser.untilShown(site.url('/order'))
+  const reload = () => browser.window.evaluate(() => testTabs.tabInFront().navigation.reload())
+  await reload()
+  await browser.press('browser-send-again-cancel')
+  await reload()
+  assert.equal(sent, 1)
+  await browser.press('browser-send-again-accept')
+  await page.waitForFunction(() => document.title === '2')
+
+  await browser.load(site.url('/'))
+  await browser.untilShown(site.url('/'))
+  await browser.window.evaluate(async () => {
+    testTabs.tabInFront().navigation.go(-1)
+    await testTabs.until(() => testTabs.tabInFront().state.error)
+  })
+  await reload()
+  await browser.press('browser-send-again-accept')
+  await page.waitForFunction(() => document.title === '3')
+})
+
+test('a page that holds something is left only when the person wants to', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<input><script>onbeforeunload = (event) => event.preventDefault()</script>',
+    '/next': 'next',
+  })
+  const browser = await shared.startAnew()
+  const page = await browser.open(site.url('/'))
+  await browser.giveKeyboardTo(page)
+  await page.type('input', 'unsaved')
+  await browser.load(site.url('/next'))
+  await browser.press('browser-leave-page-stay')
+  await browser.untilShown(site.url('/'))
+  assert.equal(await page.$eval('input', ({ value }) => value), 'unsaved')
+  await browser.load(site.url('/next'))
+  await browser.press('browser-leave-page-leave')
+  await browser.untilShown(site.url('/next'))
+})
+
+test('tabs that close together ask once about what their pages hold', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<input><script>onbeforeunload = (event) => event.preventDefault()</script>',
+    '/free': '<input>',
+  })
+  const browser = await shared.startAnew()
+  const type = async (url: string) => {
+    const page = await browser.open(url)
+    await browser.untilShown(url)
+    await browser.giveKeyboardTo(page)
+    await page.type('input', 'unsaved')
+  }
+  const openTab = () =>
+    browser.window.evaluate(() =>
+      testTabs.openTab({ windowId: testTabs.tabInFront().state.windowId, focus: true }),
+    )
+  const tabs = () => browser.window.evaluate(() => testTabs.summary()[0])
+  await type(site.url('/'))
+  await openTab()
+  await type(site.url('/free'))
+  await openTab()
+  await type(site.url('/?too'))
+  const before = await tabs()
+  const closeAll = () =>
+    browser.window.evaluate(async () => {
+      const { windowId } = testTabs.tabInFront().state
+      return (await testTabs.closeAllTabs(windowId)).outcome
+    })
+  const kept = closeAll()
+  assert.match(await browser.textOf('browser-leave-page-dialog'), /^Leave 2 Pages\?127\.0\.0\.1/)
+  await browser.press('browser-leave-page-stay')
+  assert.equal(await kept, 'skipped')
+  assert.equal(await tabs(), before)
+
+  const closed = closeAll()
+  await browser.press('browser-leave-page-leave')
+  assert.equal(await closed, 'success')
+  await browser.window.waitForSelector('[data-testid="browser-leave-page-dialog"]', { hidden: true })
+})
+
+test('a menu on a link opens it behind the page or copies it, and what the page asks meanwhile comes after it', async (t) => {
+  const site = await startTestSite(t, { '/': '<a href="/next">next</a>', '/next': 'next' })
+  const browser = await shared.startAnew()
+  const page = await browser.open(site.url('/'))
+  await page.click('a', { button: 'right' })
+  await browser.press('browser-link-context-open-background')
+  await browser.window.waitForFunction(
+    (wanted) => testTabs.summary()[0] === wanted,
+    {},
+    `normal [${site.url('/')}] ${site.url('/next')}`,
+  )
+  await browser.browser.chromium.waitForTarget((target) => target.url() === site.url('/next'))
+  await page.click('a', { button: 'right' })
+  await element(browser.window, 'browser-link-context-copy')
+  const told = page.evaluate(() => alert('Well?'))
+  await drawn(browser.window)
+  assert.equal(await browser.window.$('[data-testid="browser-web-alert-accept"]'), null)
+  await browser.press('browser-link-context-copy')
+  await element(browser.window, 'browser-web-alert-accept')
+  await browser.window.keyboard.press('Enter')
+  await told
+  await browser.window.waitForFunction(() => !document.querySelector('[data-testid^="browser-link-context"]'))
+  assert.equal(await browser.pasted(), site.url('/next'))
+})
+
+test("a right click on a page or on one of our own screens never opens the engine's menu of the window", async (t) => {
+  const site = await startTestSite(t, { '/': '<h1>First</h1>', '/next': '<h1>Next</h1>' })
+  const browser = await shared.startAnew()
+  const page = await browser.open(site.url('/'))
+  await page.goto(site.url('/next'))
+  await page.click('h1', { button: 'right' })
+  await browser.press('browser-page-context-back')
+  await page.waitForFunction(() => document.body.textContent === 'First')
+  const menus = browser.window.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const isOurs: Record<string, boolean> = {}
+        addEventListener('contextmenu', ({ target, defaultPrevented }) => {
+          isOurs[(target as Element).localName] = defaultPrevented
+          if (Object.keys(isOurs).length === 2) resolve(isOurs)
+        })
+      }),
+  )
+  await browser.window.evaluate(() => {
+    const [plain, field] = [document.createElement('p'), document.createElement('input')]
+    for (const place of [plain, field]) {
+      document.body.append(place)
+      place.dispatchEvent(new PointerEvent('contextmenu', { bubbles: true, cancelable: true }))
+      place.remove()
+    }
+  })
+  // What is typed into has the engine's, for its spelling and its clipboard.
+  assert.deepEqual(await menus, { p: true, input: false })
+})
+
+test('Back leaves full screen first, then goes back, and ends the browser only when pressed twice', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<button onclick="document.body.requestFullscreen()">open</button>`,
+  })
+  const browser = await openWindow(t)
+  const page = await browser.open(site.url('/'))
+  await browser.untilShown(site.url('/'))
+  const back = () => browser.window.evaluate(() => testPrompts.back())
+  const fillScreen = async () => {
+    await page.click('button')
+    await page.waitForFunction(() => document.fullscreenElement)
+  }
+  await fillScreen()
+  await back()
+  await page.waitForFunction(() => !document.fullscreenElement)
+  await fillScreen()
+  const answer = page.evaluate(() => confirm('Sure?'))
+  await browser.press('browser-web-confirm-accept')
+  assert.deepEqual([await answer, await page.evaluate(() => document.fullscreenElement)], [true, null])
+
+  await page.mouse.click(100, 100, { button: 'back' })
+  await browser.window.waitForFunction(() => testTabs.summary()[0]?.startsWith('normal [vexlan://home]'))
+  for (let press = 0; press < 3; press++) await browser.window.mouse.click(500, 400, { button: 'back' })
+  assert.equal(await browser.window.$('[data-testid="browser-exit-confirmation-toast"]'), null)
+  await back()
+  await element(browser.window, 'browser-exit-confirmation-toast')
+  // On a busy machine the first press may be too long ago.
+  const backTwice = () => browser.window.evaluate(() => [testPrompts.back(), testPrompts.back()])
+  await Promise.all([browser.browser.closed, backTwice().catch(() => {})])
+})
+
+test('keys with which the engine would reload, leave or close our whole window mean the tab in front', async (t) => {
+  let loads = 0
+  const site = await startTestSite(t, {
+    '/': (_, response) => {
+      loads++
+      response.writeHead(200, { 'content-type': 'text/html' }).end(`<title>${loads}</title><script>
+        addEventListener('keydown', (event) => {
+          event.stopPropagation()
+          if (event.shiftKey) event.preventDefault()
+        }, true)</script>`)
+    },
+  })
+  const browser = await shared.startAnew()
+  const page = await browser.open(site.url('/'))
+  const tabs = (expected: string) =>
+    browser.window.waitForFunction((wanted) => testTabs.summary()[0] === wanted, {}, expected)
+  await browser.giveKeyboardTo(page)
+  // The page has a use of its own for this one.
+  await page.keyboard.down('Shift')
+  await page.keyboard.press('F5')
+  await page.keyboard.up('Shift')
+  await page.keyboard.press('F5')
+  await page.waitForFunction(() => document.title === '2')
+
+  await page.keyboard.down('Alt')
+  await page.keyboard.press('ArrowLeft')
+  await page.keyboard.up('Alt')
+  await tabs('normal [vexlan://home]')
+  await browser.window.keyboard.down('Alt')
+  await browser.window.keyboard.press('ArrowRight')
+  await browser.window.keyboard.up('Alt')
+  await tabs(`normal [${site.url('/')}]`)
+
+  await page.keyboard.down('Control')
+  await page.keyboard.press('t')
+  await tabs(`normal ${site.url('/')} [vexlan://home]`)
+  await browser.window.bringToFront()
+  await browser.window.keyboard.down('Control')
+  await browser.window.keyboard.press('w')
+  await tabs(`normal [${site.url('/')}]`)
+  assert.equal(loads, 2)
+})
+
+// It ends the window that all tests share, so it stays the last one.
+test('a window that is closed asks once about what its pages hold, behind other tabs too', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<title>A letter</title><input><script>onbeforeunload = (event) => event.preventDefault()</script>',
+  })
+  const browser = await shared.startAnew()
+  const page = await browser.open(site.url('/'))
+  await browser.untilShown(site.url('/'))
+  await browser.giveKeyboardTo(page)
+  await page.type('input', 'unsaved')
+  await browser.window.evaluate(() =>
+    testTabs.openTab({ windowId: testTabs.tabInFront().state.windowId, focus: true }),
+  )
+  const close = () => browser.window.close({ runBeforeUnload: true })
+  await close()
+  assert.match(await browser.textOf('browser-leave-page-dialog'), /^Leave This Page\?A letter127\.0\.0\.1/)
+  await browser.press('browser-leave-page-stay')
+  assert.equal(await page.$eval('input', ({ value }) => value), 'unsaved')
+  await close()
+  await browser.press('browser-leave-page-leave')
+  await browser.browser.closed
+})
