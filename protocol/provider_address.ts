@@ -50,6 +50,17 @@ export function needsKey(baseUrl: string | undefined): boolean {
   return host === undefined || !isOwnNetwork(host)
 }
 
+/** Enough is known of it to ask it for its models. */
+export function canBeAsked({
+  apiKey,
+  baseUrl,
+}: {
+  readonly apiKey: string
+  readonly baseUrl?: string | undefined
+}): boolean {
+  return apiKey.trim() !== '' || !needsKey(baseUrl)
+}
+
 /** By its name alone: as the engine writes it, an address of numbers has one form. */
 export function isOwnNetwork(host: string): boolean {
   const name = host.toLowerCase().replace(/\.$/, '')

@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { ChevronDown } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { canBeAsked } from '../../../../protocol/provider_address.ts'
 import { GlassMenuButton } from '../../../design/menus/GlassMenuButton.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { type FeatureGuide, FeatureGuideTarget } from '../../../feature_guides/FeatureGuideTarget.tsx'
@@ -14,7 +15,6 @@ import {
   buildProviderListPage,
   buildProviderPage,
   currentModel,
-  isConfigured,
   type OfferedModels,
 } from './provider_pages.tsx'
 
@@ -45,7 +45,7 @@ export function ChatModelCapsule({ assistantId }: { readonly assistantId: string
     setBrowsedId(id)
     setOffered('loading')
     const browsed = store.get(agentSettingsProvider)?.providers.find((each) => each.id === id)
-    if (!browsed || !isConfigured(browsed)) return
+    if (!browsed || !canBeAsked(browsed)) return
     const models = await agentConfigRepository.listProviderModels(id)
     if (reading === latestReading.current) setOffered(models.outcome === 'success' ? models.value : 'failed')
   }

@@ -5,6 +5,7 @@ import type {
   AgentProviderConfig,
   DiscoveredModel,
 } from '../../../../protocol/agent_config.ts'
+import { canBeAsked } from '../../../../protocol/provider_address.ts'
 import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
 import { Spinner } from '../../../design/pieces/Spinner.tsx'
 import { currentTranslations, pair } from '../../../l10n/l10n.ts'
@@ -112,10 +113,6 @@ export function buildProviderPage(
   ]
 }
 
-export function isConfigured({ builtIn, apiKey }: AgentProviderConfig): boolean {
-  return builtIn || apiKey.trim() !== ''
-}
-
 function modelEntries(
   state: MenuState,
   provider: AgentProviderConfig,
@@ -125,7 +122,7 @@ function modelEntries(
   const texts = currentTranslations().chat.model
   const { id, name } = provider
   const model = currentModel(state)
-  if (!isConfigured(provider)) {
+  if (!canBeAsked(provider)) {
     const title = texts.notConfigured({ provider: name })
     return [{ ...information, id: `provider-model-unconfigured-${id}`, title }]
   }

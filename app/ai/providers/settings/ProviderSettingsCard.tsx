@@ -1,6 +1,6 @@
 import { ChevronRight, CircleAlert, Plus } from 'lucide-react'
 import type { AgentModelConfig, AgentProviderConfig } from '../../../../protocol/agent_config.ts'
-import { needsKey } from '../../../../protocol/provider_address.ts'
+import { canBeAsked } from '../../../../protocol/provider_address.ts'
 import { DismissibleRow } from '../../../design/lists/DismissibleRow.tsx'
 import { SettingsRow } from '../../../design/lists/SettingsRow.tsx'
 import { SettingsSection } from '../../../design/lists/SettingsSection.tsx'
@@ -20,8 +20,8 @@ interface ProviderSettingsCardProps {
 /** A provider with its models. Swiped aside, each asks whether it is to go. */
 export function ProviderSettingsCard({ provider, models }: ProviderSettingsCardProps) {
   const texts = useTexts().agentSettings
-  const { id, name, protocol, baseUrl, apiKey } = provider
-  const isConfigured = apiKey.trim() !== '' || !needsKey(baseUrl)
+  const { id, name, protocol, baseUrl } = provider
+  const isConfigured = canBeAsked(provider)
   const rowKey = (item: string) => `browser-agent-settings-config-${item}`
   const dismissKey = (item: string) => `browser-agent-settings-config-dismiss-${item}`
   return (
