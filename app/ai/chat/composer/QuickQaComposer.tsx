@@ -13,7 +13,7 @@ import { adaptPageInFront } from '../../adaptation/open_adaptation.ts'
 import type { ConversationViewModel, ConversationViewState } from '../conversation/conversation_view_model.ts'
 import { LeaveChat } from '../messages/chat_host.ts'
 import type { SentFrom } from '../messages/use_conversation_scroll.ts'
-import { attachImages, attachmentsProvider, removeAttachments } from './attachments.ts'
+import { attachImages, attachmentsProvider, removeAttachments, roomForImages } from './attachments.ts'
 import { showComposerActions } from './ChatComposerActions.tsx'
 import styles from './QuickQaComposer.module.css'
 
@@ -64,8 +64,7 @@ export function QuickQaComposer({
     const failed = (await Promise.all(images.map(({ upload }) => upload))).find(
       ({ outcome }) => outcome === 'failure',
     )
-    if (failed?.outcome === 'failure')
-      return presentActionError(failed.error, texts.conversation.uploadImages)
+    if (failed?.outcome === 'failure') return sayNotAttached(failed.error)
     sentFrom.current = body.current?.getBoundingClientRect()
     const isTaken = await conversation.sendMessage(
       text,
@@ -81,22 +80,31 @@ export function QuickQaComposer({
     if (store.get(desktopLayoutProvider)) takeKeyboard()
     else field.current?.blur()
   }
+  const sayNotAttached = (error: unknown) => presentActionError(error, texts.conversation.uploadImages)
+  const chooseImages = async () => {
+    if (threadId === undefined || !files.current) return
+    try {
+      const room = await roomForImages(threadId)
+      files.current.multiple = room > 1
+      if (room > 0) files.current.click()
+    } catch (error) {
+      await sayNotAttached(error)
+    }
+  }
   const attach = async (input: HTMLInputElement) => {
     const chosen = [...(input.files ?? [])]
     // The same file can be chosen again.
     input.value = ''
     if (threadId === undefined) return
-    await attachImages(threadId, chosen).catch((error) =>
-      presentActionError(error, texts.conversation.uploadImages),
-    )
+    await attachImages(threadId, chosen).catch(sayNotAttached)
   }
   const openActions = async () => {
     const action = await showComposerActions(conversation)
-    if (action === 'uploadImages') files.current?.click()
+    if (action === 'uploadImages') return chooseImages()
     // The page is to be seen meanwhile.
     const hasPage = store.get(activeTabIdProvider) !== undefined
     if (action === 'pageAdapter' && hasPage && adaptPageInFront()) leaveChat()
-    if (!action || action === 'uploadImages' || (action === 'pageAdapter' && hasPage)) return
+    if (!action || (action === 'pageAdapter' && hasPage)) return
     try {
       if (action === 'browserUse') await conversation.startBrowserUseThread()
       else if (action === 'pageAdapter') await conversation.startPageAdapterThread()
@@ -190,7 +198,6 @@ export function QuickQaComposer({
         ref={files}
         type="file"
         accept="image/png,image/jpeg,image/webp,image/gif"
-        multiple
         hidden
         data-testid="conversation-image-files"
         onChange={({ currentTarget }) => void attach(currentTarget)}

@@ -23,6 +23,18 @@ export function attachmentsProvider(threadId: string): PrimitiveAtom<readonly Co
   return attachments.getOrInsertComputed(threadId, () => atom<readonly ComposerImageAttachment[]>([]))
 }
 
+/** How many more can go along. Fails with the limit when there is no room for another one. */
+export async function roomForImages(threadId: string): Promise<number> {
+  const limits = await repository.imageUploadLimits()
+  throwFailure(limits)
+  if (limits.outcome !== 'success') return 0
+  const { maxCount } = limits.value
+  const { length: count } = store.get(attachmentsProvider(threadId))
+  if (count >= maxCount)
+    throw new StateError(currentTranslations().conversation.imageCountLimit({ limit: maxCount }))
+  return maxCount - count
+}
+
 /** All of them or none. Fails with what the person should know. */
 export async function attachImages(threadId: string, files: readonly File[]): Promise<void> {
   const limits = await repository.imageUploadLimits()
