@@ -304,11 +304,20 @@ test('what an assistant has another one do is read in a chat of its own, and lea
     `answer: I have asked the helper. ${notice}`,
     'task: helper Task View task',
   ]
-  await person.reads(...rows)
-  await person.window.locator('[data-kind="task"] [role="button"]').click()
-  await person.reads('question: Tidy the desk', `answer: It is tidy. ${notice}`)
+  const openTask = async () => {
+    await person.reads(...rows)
+    await person.window.locator('[data-kind="task"] [role="button"]').click()
+    await person.reads('question: Tidy the desk', `answer: It is tidy. ${notice}`)
+  }
+  await openTask()
   await person.press('agent-child-return-button')
-  await person.reads(...rows)
+  await openTask()
+
+  // It goes with the chat that has begun it.
+  await person.press('agent-thread-sidebar-toggle-button')
+  await person.window.locator('[data-testid^="agent-thread-options-"]').click()
+  await person.press('agent-thread-delete', 'agent-thread-delete-confirm')
+  await person.reads()
 })
 
 test('two fingers draw the chat over a page that stays where it is, and gets the keyboard back', async (t) => {

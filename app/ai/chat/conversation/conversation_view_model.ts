@@ -155,9 +155,16 @@ export class ConversationViewModel {
   /** Takes it from the list. Another one, or a new one, is shown in its place. */
   async deleteThread(threadId: string): Promise<OperationResult<AgentThreadCatalog>> {
     const result = this.#take(await repository.delete(this.#target, threadId))
-    if (result.outcome === 'success' && store.get(this.#chosenId) === threadId)
-      await this.#showChosen(result.value)
+    if (result.outcome === 'success' && this.#isShownFrom(threadId)) await this.#showChosen(result.value)
     return result
+  }
+
+  /** It is shown itself, or a chat that it has begun and that no list has. */
+  #isShownFrom(threadId: string): boolean {
+    let shownId = store.get(this.#chosenId)
+    while (shownId !== undefined && shownId !== threadId)
+      shownId = this.#childLinks.get(shownId)?.parentThreadId
+    return shownId !== undefined
   }
 
   /** Answers whether the core has taken it. */
