@@ -10,6 +10,7 @@ const names = [
   'bookmarks',
   'history',
   'settings',
+  'site_settings',
   'userscripts',
   'extensions',
   'ai_settings',

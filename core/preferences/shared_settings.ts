@@ -50,7 +50,8 @@ export const sharedSettings = new SharedRows({
 })
 
 export const sharedSiteSettings = new SharedRows({
-  ...place,
+  category: 'settings',
+  screens: 'site_settings',
   kind: 'site_setting',
   ...rowAccess({ table: 'site_setting', key: 'origin', fields: siteSettingFields }),
 })

@@ -5,8 +5,10 @@ import type { ReactNode } from 'react'
 import { GlassSwitch } from '../../design/controls/GlassSwitch.tsx'
 import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
 import { currentTranslations } from '../../l10n/l10n.ts'
+import { syncedScreens } from '../../sync/synced_screens.ts'
 import { siteTools } from '../chrome/menus/page_menu.ts'
 import { lastLetters } from '../omnibox/omnibox.ts'
+import { readSiteSettingsAgain } from '../site_settings/site_settings.ts'
 import { ConnectionSecurity, connectionSecurityProvider } from './ConnectionSecurity.tsx'
 import { PrivacyReport, privacyReportProvider } from './PrivacyReport.tsx'
 import { isDesktopSite, requestDesktopSite, siteInFront, siteSettings } from './site_in_front.ts'
@@ -14,6 +16,8 @@ import styles from './site_information.module.css'
 import { WebsiteSettings } from './WebsiteSettings.tsx'
 
 const texts = () => currentTranslations().browser.pageMenu
+
+syncedScreens.add('site_settings', readSiteSettingsAgain)
 
 function siteWithSettings(get: Getter) {
   const site = siteInFront(get)

@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { BrowserSiteSettingsChange } from '../../../protocol/preferences.ts'
+import { BrowserSiteSettingsChange, updateBrowserSiteSettings } from '../../../protocol/preferences.ts'
 import type { PermissionResourceType } from '../../../protocol/web_view/web_view.ts'
 import '../../../tests/test_window.ts'
 import { store } from '../../platform/store.ts'
+import { runPreferencesOperation } from '../../settings/preferences/preferences_operation.ts'
 import { enterPrivateSession } from '../../webview/partitions.ts'
 import { permissionDecision } from './permission_decisions.ts'
 import {
@@ -12,6 +13,7 @@ import {
   changeSiteSettings,
   defaultSiteSettings,
   desktopSiteChange,
+  readSiteSettingsAgain,
   type SeenSite,
   siteOriginOf,
 } from './site_settings.ts'
@@ -62,6 +64,26 @@ test('what is decided in a private tab counts in private tabs alone, until the l
   assert.deepEqual(await shown(common), { camera: 'block', location: 'ask' })
   session.leave()
   assert.deepEqual(await shown(secret), { camera: 'block', location: 'ask' })
+})
+
+test('what is blocked in an ordinary tab or on another device is blocked in every tab from then on', async () => {
+  const origin = 'https://c.test'
+  const sites = [false, true].map((isPrivate) => ({ origin, isPrivate }))
+  const shown = () =>
+    Promise.all(
+      sites.map(async (site) => {
+        const { camera, location } = await store.get(browserSiteSettingsProvider(site))
+        return `${camera} ${location}`
+      }),
+    )
+  assert.deepEqual(await shown(), ['ask ask', 'ask ask'])
+  await changeSiteSettings({ origin, isPrivate: false }, change.camera({ permission: 'block' }))
+  assert.deepEqual(await shown(), ['block ask', 'block ask'])
+
+  const elsewhere = { origin, change: change.location({ permission: 'block' }) }
+  await runPreferencesOperation(updateBrowserSiteSettings, elsewhere)
+  readSiteSettingsAgain()
+  assert.deepEqual(await shown(), ['block block', 'block block'])
 })
 
 test("a site's settings answer a request as a whole, or leave it to the person", () => {

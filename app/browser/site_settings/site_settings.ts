@@ -30,8 +30,8 @@ export function defaultSiteSettings(origin: string): BrowserSiteSettings {
 }
 
 const loaded = new Map<string, BrowserSiteSettings>()
-/** How often a site was changed: an answer from before the last change must not be kept. */
-const changeCounts = new Map<string, number>()
+/** How often any site was changed: an answer from before the last change must not be kept. */
+let changeCount = 0
 // The core starts anew after its data were cleared.
 nativeCoreService.onStarted(() => loaded.clear())
 
@@ -41,13 +41,11 @@ const privateDecisions = new Map<string, Partial<BrowserSiteSettings>>()
 async function loadStored(origin: string): Promise<OperationResult<BrowserSiteSettings>> {
   const known = loaded.get(origin)
   if (known) return { outcome: 'success', value: known }
-  const changeCount = changeCounts.get(origin)
+  const countBefore = changeCount
   const result = await runRepositoryAction('browserSiteSettings.load', () =>
     runPreferencesOperation(getBrowserSiteSettings, { origin }),
   )
-  if (result.outcome === 'success' && changeCounts.get(origin) === changeCount) {
-    loaded.set(origin, result.value)
-  }
+  if (result.outcome === 'success' && changeCount === countBefore) loaded.set(origin, result.value)
   return result
 }
 
@@ -68,7 +66,7 @@ export const browserSiteSettingsRepository = {
       return { outcome: 'success', value: undefined }
     }
     loaded.delete(origin)
-    changeCounts.set(origin, (changeCounts.get(origin) ?? 0) + 1)
+    changeCount++
     return runRepositoryAction('browserSiteSettings.update', () =>
       runPreferencesOperation(updateBrowserSiteSettings, { origin, change }),
     )
@@ -102,8 +100,23 @@ export async function changeSiteSettings(
   change: BrowserSiteSettingsChange,
 ): Promise<OperationResult<void>> {
   const result = await browserSiteSettingsRepository.update(site, change)
-  if (result.outcome === 'success') store.set(browserSiteSettingsProvider(site))
+  if (result.outcome === 'success') showAgain(site.origin)
   return result
+}
+
+/** Another device has changed some of them. */
+export function readSiteSettingsAgain(): void {
+  loaded.clear()
+  changeCount++
+  for (const origin of new Set([...providers.keys(), ...privateProviders.keys()])) showAgain(origin)
+}
+
+/** Private tabs show what is stored too, where nothing else was decided there. */
+function showAgain(origin: string): void {
+  for (const known of [providers, privateProviders]) {
+    const provider = known.get(origin)
+    if (provider) store.set(provider)
+  }
 }
 
 /** A site keeps its own choice only while it differs from what the page would be anyway. */
