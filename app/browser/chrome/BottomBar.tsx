@@ -108,7 +108,7 @@ function Controls({ tabId, isEditing }: { readonly tabId: string; readonly isEdi
       </div>
       <FeatureGuideTarget guide={browserGesturesGuide} isEnabled={isHome && !isEditing}>
         <AddressCapsule tabId={tabId}>
-          <GlassContextMenuTrigger entries={addressMenuEntries}>
+          <GlassContextMenuTrigger entries={addressMenuEntries} menuWidth={220}>
             <BottomAddressBar leading={<PageMenuButton />} />
           </GlassContextMenuTrigger>
         </AddressCapsule>

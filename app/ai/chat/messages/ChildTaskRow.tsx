@@ -1,9 +1,8 @@
-import { useAtomValue } from 'jotai'
 import { ChevronRight, FileSearch } from 'lucide-react'
 import type { AgentChildExecution } from '../../../../protocol/agent_threads.ts'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
-import { agentSettingsProvider } from '../../providers/configuration/ai_settings.ts'
+import { useAgentName } from '../agent_name.ts'
 import type { ConversationViewModel } from '../conversation/conversation_view_model.ts'
 import styles from './ChildTaskRow.module.css'
 import { openChildTask } from './open_child_task.ts'
@@ -16,8 +15,8 @@ interface ChildTaskRowProps {
 /** Leads to the chat in which another assistant does what it was asked to. */
 export function ChildTaskRow({ task, conversation }: ChildTaskRowProps) {
   const texts = useTexts().conversation
-  const assistants = useAtomValue(agentSettingsProvider)?.assistants
   const { agentId, title, status } = task
+  const name = useAgentName(agentId)
   const isLaunched = status === 'launched'
   return (
     <PressableBox
@@ -27,7 +26,7 @@ export function ChildTaskRow({ task, conversation }: ChildTaskRowProps) {
     >
       <FileSearch aria-hidden size={18} />
       <span className={styles.name}>
-        {assistants?.find(({ id }) => id === agentId)?.name ?? agentId} <small>{title}</small>
+        {name} <small>{title}</small>
       </span>
       <span className={styles.status}>
         {isLaunched

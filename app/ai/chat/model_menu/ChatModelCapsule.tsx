@@ -10,6 +10,7 @@ import { store } from '../../../platform/store.ts'
 import { agentConfigRepository } from '../../providers/configuration/agent_config_repository.ts'
 import { agentSettingsProvider } from '../../providers/configuration/ai_settings.ts'
 import { openProviderTemplatePicker } from '../../providers/wizard/open_wizard.tsx'
+import { useAgentName } from '../agent_name.ts'
 import styles from './ChatModelCapsule.module.css'
 import {
   buildProviderListPage,
@@ -30,6 +31,7 @@ const providerGuide: FeatureGuide = {
 export function ChatModelCapsule({ assistantId }: { readonly assistantId: string }) {
   const { chat, settingsFields } = useTexts()
   const settings = useAtomValue(agentSettingsProvider)
+  const agentName = useAgentName(assistantId)
   const [browsedId, setBrowsedId] = useState<string>()
   const [offered, setOffered] = useState<OfferedModels>('loading')
   const latestReading = useRef(0)
@@ -90,9 +92,7 @@ export function ChatModelCapsule({ assistantId }: { readonly assistantId: string
             >
               <span className={styles.names}>
                 {assistantId !== 'assistant' && (
-                  <small data-testid={`chat-agent-mode-${assistantId}`}>
-                    {assistant?.name ?? assistantId}
-                  </small>
+                  <small data-testid={`chat-agent-mode-${assistantId}`}>{agentName}</small>
                 )}
                 <b>{currentModel(state)?.displayName ?? settingsFields.unset}</b>
               </span>

@@ -249,7 +249,7 @@ function ActionsButton({ node, isWide }: { readonly node: BookmarkNode; readonly
     const anchor = button.current?.getBoundingClientRect()
     if (!isWide) void showBookmarkActionSheet(node)
     else if (anchor)
-      showGlassContextMenu({ anchor, pressX: anchor.right, entries: bookmarkMenuEntries(node) })
+      showGlassContextMenu({ anchor, pressX: anchor.right, entries: bookmarkMenuEntries(node), width: 220 })
   }
   return (
     <PressableBox
