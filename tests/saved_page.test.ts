@@ -130,7 +130,7 @@ test('on a phone there is one saved page, whose questions come before the keys, 
   await window.waitForFunction(() => !document.querySelector('[data-testid^="bookmark-filter-folder-"]'))
 })
 
-test('three visits are one row; deleted, the page is named in no file, and older ones stay', async (t) => {
+test('three visits are one row, to which its key leads back; deleted, the page is named in no file, and older ones stay', async (t) => {
   const cacheable = { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'max-age=9999' }
   const head = '<title>关于光合作用</title><link rel="icon" href="/secret-icon">'
   const site = await startTestSite(t, {
@@ -167,6 +167,8 @@ test('three visits are one row; deleted, the page is named in no file, and older
   }
   await pressKey(window, 'Control+h')
   await untilRows(window, historyList, ['Other', '关于光合作用', 'Old page'])
+  await press(window, 'browser-saved-sidebar-bookmark', 'browser-bookmark-search')
+  await pressKey(window, 'Control+h')
   await untilRows(window, historyList, ['Other', '3 visits', 'Old page'])
   await window.waitForSelector('[data-testid^="history-list-item-"] img')
   await press(window, 'browser-history-search')

@@ -10,7 +10,7 @@ import { findTab } from '../tabs/open_tabs.ts'
 import { shownUrl } from '../tabs/tab_state.ts'
 import { activeTabIdProvider, activeWindowProvider, openNewTabInWindow } from '../workspace/workspace.ts'
 import { SavedPage } from './SavedPage.tsx'
-import { prepareSavedPage, SavedPageState, type SavedSegment } from './saved_page_state.ts'
+import { prepareSavedPage, SavedPageState, type SavedSegment, savedPageOfTab } from './saved_page_state.ts'
 
 /** A tab of its own where there is room for many, and a page over the workspace on a phone. */
 export function openBookmarksPage(folderId?: string): Promise<void> {
@@ -26,14 +26,15 @@ async function open(segment: SavedSegment, folderId?: string): Promise<void> {
   const window = store.get(activeWindowProvider)
   if (!window) return
   const host = segment === 'bookmark' ? 'bookmarks' : 'history'
-  const known = window.tabIds.find((tabId) => {
-    const tab = findTab(tabId)
+  const known = window.tabIds.map(findTab).find((tab) => {
     const url = tab && URL.parse(shownUrl(tab.state))
     const folder = url?.searchParams.get('folder') ?? undefined
     return url?.protocol === 'vexlan:' && url.host === host && normalizeFolderId(folder) === folderId
   })
-  if (known !== undefined) {
-    await bringToFront(known)
+  if (known) {
+    // Somebody may have gone on to the other list there.
+    savedPageOfTab(known, shownUrl(known.state), segment).show(segment, folderId)
+    await bringToFront(known.id)
     return
   }
   const query = folderId === undefined ? '' : `?folder=${encodeURIComponent(folderId)}`
@@ -51,8 +52,7 @@ let pushed: PushedPage | undefined
 /** There is one: it shows what is asked for, and comes to the front. */
 async function showSavedPage(segment: SavedSegment, folderId?: string): Promise<void> {
   const state = pushed?.state ?? new SavedPageState(segment, folderId)
-  if (folderId === undefined) state.showSegment(segment)
-  else state.showFolder(folderId)
+  state.show(segment, folderId)
   if (pushed && glassModalStack.top?.id === pushed.modal?.id) return
   pushed?.modal?.close()
   const left = pushSavedPage(state)

@@ -40,6 +40,12 @@ export class SavedPageState {
     this.#change({ folderId: normalizeFolderId(folderId) })
   }
 
+  /** The list that somebody asks for by name; without a folder, wherever they are in it. */
+  show(segment: SavedSegment, folderId: string | undefined): void {
+    if (folderId === undefined) this.showSegment(segment)
+    else this.showFolder(folderId)
+  }
+
   search(query: string | undefined): void {
     const { segment, query: previous } = store.get(this.#place)
     this.#change({ query })

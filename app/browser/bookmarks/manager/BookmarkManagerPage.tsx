@@ -64,7 +64,7 @@ export function BookmarkManagerPage(props: BookmarkManagerPageProps) {
   const emptyText = isSearching ? texts.emptySearch : folder ? emptyFolderText(nodes, texts) : texts.empty
   // Another folder is another list; only what changes within one moves.
   const listed = isSearching ? `search ${searched}` : `folder ${folder?.id}`
-  const newFolder = () => promptNewFolder(folder?.id)
+  const newFolder = () => promptNewFolder(folderById(tree, folderId)?.id)
 
   return (
     <PageScrollArea listed={listed} data-testid="browser-bookmarks-scroll">
