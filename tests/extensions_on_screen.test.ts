@@ -123,11 +123,11 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await page.keyboard.up('Alt')
   await textThere(badge, 'mark')
 
-  const openSettings = async () => {
-    await clickOn(window, button, { button: 'right' })
+  const openSettings = async (place: string) => {
+    await clickOn(window, place, { button: 'right' })
     await press(`extension-action-options-${id}`)
   }
-  await openSettings()
+  await openSettings(button)
   await textThere('browser-desktop-toolbar', 'Settings of the test')
   await textThere('browser-address-bar-display', 'Settings')
   const options = await window.waitForFrame(`chrome-extension://${id}/options.html`)
@@ -136,7 +136,9 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   // Behind another tab the page stays as it is, and whoever wants the settings again finds that one.
   await window.locator('[data-testid^="tab-"] ::-p-text(Chrome Web Store)').click()
   await window.waitForSelector('[data-shown-tab] iframe', { hidden: true })
-  await openSettings()
+  // A phone has no button for it.
+  await press('browser-page-menu-button')
+  await openSettings(`browser-page-menu-extension-${id}`)
   const shown = await window.waitForSelector('[data-shown-tab] iframe')
   assert.equal(await (await shown?.contentFrame())?.$eval('input', ({ checked }) => checked), true)
   const follow = async (name: string) => {

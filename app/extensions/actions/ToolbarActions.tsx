@@ -1,24 +1,13 @@
 import { useAtomValue } from 'jotai'
 import { windowSizeProvider } from '../../browser/chrome/page_area.ts'
-import { activeTabIdProvider } from '../../browser/workspace/workspace.ts'
-import { showGlassContextMenu } from '../../design/menus/show_glass_context_menu.ts'
 import { HoverTip } from '../../design/pieces/HoverTip.tsx'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
-import { store } from '../../platform/store.ts'
-import { type ExtensionAction, extensionActionsProvider } from '../api/action/action_state.ts'
+import { extensionActionsProvider } from '../api/action/action_state.ts'
 import { ExtensionIcon } from '../look/ExtensionIcon.tsx'
-import { entriesForAction } from '../menus/extension_menus.tsx'
 import { beginProcessOf } from '../popup/begin_process.ts'
 import { runAction } from './run_action.ts'
+import { showActionMenu } from './show_action_menu.ts'
 import styles from './ToolbarActions.module.css'
-
-function showMenu({ extension }: ExtensionAction): void {
-  const tabId = store.get(activeTabIdProvider)
-  const button = document.querySelector(`[data-testid="browser-extension-action-${extension.id}"]`)
-  if (tabId === undefined || !button) return
-  const anchor = button.getBoundingClientRect()
-  showGlassContextMenu({ anchor, pressX: anchor.right, entries: entriesForAction(extension, tabId) })
-}
 
 /** The others are in the page menu, like all of them. */
 const mostButtons = (width: number) => (width >= 1100 ? 5 : width >= 840 ? 3 : 0)
@@ -30,6 +19,7 @@ export function ToolbarActions() {
   return actions.slice(0, mostButtons(width)).map((action) => {
     const { extension, title, icon, badge, isEnabled, popup } = action
     const { id } = extension
+    const testId = `browser-extension-action-${id}`
     return (
       <HoverTip key={id} text={title}>
         <PressableBox
@@ -37,11 +27,11 @@ export function ToolbarActions() {
           borderRadius={16}
           isDisabled={!isEnabled}
           aria-label={badge.text === '' ? title : `${title}, ${badge.text}`}
-          data-testid={`browser-extension-action-${id}`}
+          data-testid={testId}
           onPointerEnter={() => popup !== '' && beginProcessOf(id)}
-          onLongPress={() => showMenu(action)}
+          onLongPress={() => showActionMenu(action, testId)}
           onTap={() => {
-            const button = document.querySelector(`[data-testid="browser-extension-action-${id}"]`)
+            const button = document.querySelector(`[data-testid="${testId}"]`)
             void runAction(action, button ?? undefined)
           }}
         >

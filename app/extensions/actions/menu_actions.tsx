@@ -5,6 +5,7 @@ import { currentTranslations } from '../../l10n/l10n.ts'
 import { type ExtensionAction, extensionActionsProvider } from '../api/action/action_state.ts'
 import { ExtensionIcon } from '../look/ExtensionIcon.tsx'
 import { runAction } from './run_action.ts'
+import { showActionMenu } from './show_action_menu.ts'
 
 const mostInMenu = 2
 
@@ -19,11 +20,13 @@ export function extensionMenuActions(get: Getter): readonly MenuEntry[] {
 function toEntry(action: ExtensionAction): MenuAction {
   const { extension, icon, badge, isEnabled } = action
   const { id, name } = extension
+  const entryId = `browser-page-menu-extension-${id}`
   return {
-    id: `browser-page-menu-extension-${id}`,
+    id: entryId,
     title: name,
     leading: <ExtensionIcon id={id} name={name} icon={icon} badge={badge} />,
     enabled: isEnabled,
     onSelected: () => runAction(action),
+    onSecondarySelected: () => showActionMenu(action, entryId),
   }
 }
