@@ -65,7 +65,7 @@ function Panel({ onHide }: { readonly onHide: () => void }) {
         <HeaderButton
           icon={CopyPlus}
           label={newGroup}
-          isDisabled={isPrivate}
+          isDisabled={current.type !== 'normal'}
           onPressed={() => {
             setShowsGroups(true)
             setCreating(true)

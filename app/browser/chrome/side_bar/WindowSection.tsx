@@ -12,6 +12,7 @@ import {
 import { TabTile } from '../tab_tiles/TabTile.tsx'
 import { NameEditor } from './NameEditor.tsx'
 import { SideBarEntry } from './SideBarEntry.tsx'
+import { isTabGroup } from './side_bar_windows.ts'
 
 interface WindowSectionProps {
   readonly window: WorkspaceWindow
@@ -28,7 +29,9 @@ export function WindowSection({ window, isCurrent }: WindowSectionProps) {
   }, [isCurrent])
   const { id, tabIds } = window
   const name = window.name?.trim() ?? ''
-  const isGroup = name !== '' && !window.settings.incognito
+  const isGroup = isTabGroup(window)
+  const isOfAgents = window.type === 'agent'
+  const canRename = isGroup && !isOfAgents
   const failed = pair('操作失败', 'Operation Failed')
   const rename = async (newName: string) => {
     const isDone =
@@ -47,12 +50,11 @@ export function WindowSection({ window, isCurrent }: WindowSectionProps) {
     setExpanded(true)
     void (tabIds.length > 0 ? sayFailure(focusWindow(id), failed) : openNewTabInWindow(id))
   }
-  const isOfAgents = window.type === 'agent'
-  const Icon = isOfAgents ? Sparkles : isGroup ? SquareStack : Layers2
-  const unnamed = isOfAgents
-    ? texts.tabOverview.agentWorkspaceSegment
-    : texts.tabOverview.tabCount({ count: tabIds.length })
-  const label = isGroup ? name : unnamed
+  const [Icon, label] = isOfAgents
+    ? [Sparkles, texts.tabOverview.agentWorkspaceSegment]
+    : isGroup
+      ? [SquareStack, name]
+      : [Layers2, texts.tabOverview.tabCount({ count: tabIds.length })]
   return (
     <section data-testid={`${isGroup ? 'sidebar-tab-group' : 'sidebar-default-window'}-${id}`}>
       {isRenaming ? (
@@ -62,10 +64,10 @@ export function WindowSection({ window, isCurrent }: WindowSectionProps) {
           icon={<Icon size={19} aria-hidden />}
           isExpanded={isExpanded}
           onClick={press}
-          onKeyDown={({ key }) => key === 'F2' && isGroup && setRenaming(true)}
+          onKeyDown={({ key }) => key === 'F2' && canRename && setRenaming(true)}
           onContextMenu={(event) => {
             event.preventDefault()
-            if (isGroup) setRenaming(true)
+            if (canRename) setRenaming(true)
           }}
         >
           {label}
