@@ -28,7 +28,7 @@ interface MenuState {
 }
 
 const mark = <Check aria-hidden size={16} color="var(--action)" />
-const information = { enabled: false, rowHeight: 48 } as const
+const information = { enabled: false, rowHeight: 48, titleMaxLines: 2 } as const
 
 export function currentModel({ settings, assistant }: MenuState): AgentModelConfig | undefined {
   return settings.models.find(({ id }) => id === assistant?.modelId)
@@ -140,6 +140,7 @@ function modelEntries(
       {
         id: `provider-model-error-${id}`,
         title: texts.loadFailed({ provider: name }),
+        titleMaxLines: 2,
         subtitle: pair('重试', 'Retry'),
         icon: RefreshCw,
         rowHeight: 60,
@@ -152,6 +153,8 @@ function modelEntries(
   return offered.map((each) => ({
     id: `provider-model-${id}-${each.id}`,
     title: modelLabel(each),
+    // Many differ only in how they end.
+    titleMaxLines: 2,
     trailing: model?.providerId === id && model.providerModel === each.id && mark,
     rowHeight: 44,
     onSelected: () => state.assistant && chooseModel(state.assistant.id, provider, each),
