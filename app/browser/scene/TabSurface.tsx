@@ -34,7 +34,7 @@ export const TabSurface = memo(function TabSurface({ tabId }: { readonly tabId: 
           ))}
         </Guard>
       </div>
-      {isOnCard && <CloseButton onPressed={() => void closeCard(tabId)} />}
+      {isOnCard && <CloseButton tabId={tabId} onPressed={() => void closeCard(tabId)} />}
     </div>
   )
 })

@@ -230,7 +230,7 @@ function Header({ conversation, state, isWide, hasCloseButton, onToggleThreads, 
           icon={X}
           background="transparent"
           tooltip={pair('关闭', 'Close')}
-          data-testid="conversation-close"
+          data-testid="vexlan-glass-popup-sheet-close"
           onPressed={onClose}
         />
       ) : (

@@ -142,7 +142,7 @@ export const TabCard = memo(function TabCard({
             </ShadowCard>
             <TabTitle state={state} />
           </button>
-          {!isCovered && <CloseButton onPressed={close} />}
+          {!isCovered && <CloseButton tabId={tabId} onPressed={close} />}
           <div className={styles.marks}>
             {cardMarks.entries().map(([id, Mark]) => (
               <Mark key={id} tabId={tabId} />
