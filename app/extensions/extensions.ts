@@ -21,7 +21,7 @@ import { followWindows } from './api/windows/window_events.ts'
 import { InstallBanner } from './installs/InstallBanner.tsx'
 import './installs/install_files.ts'
 import './installs/install_requests.ts'
-import { refreshExtensions } from './installed/installed_extensions.ts'
+import { installedExtensionsProvider, refreshExtensions } from './installed/installed_extensions.ts'
 import { followUpdates } from './installs/updates.ts'
 import { ExtensionsSettingsRow } from './manager/ExtensionsSettingsRow.tsx'
 import { openExtensionsPage } from './manager/open_manager.ts'
@@ -58,4 +58,8 @@ mainMenu.add('extensions', () => ({
 settingsRows.add('webExtensions', {
   Row: ExtensionsSettingsRow,
   searchWords: () => [currentTranslations().browser.extensions.title],
+  status(get) {
+    const count = get(installedExtensionsProvider)?.filter(({ enabled }) => enabled).length
+    return count ? currentTranslations().browser.extensions.libraryExtensionCount({ count }) : undefined
+  },
 })

@@ -63,7 +63,7 @@ function entryOf(id: SettingsCategoryId, category: SettingsCategory, get: Getter
     icon: category.icon,
     badgeCount: category.badgeCount?.(get) ?? 0,
     tapAction: category.open,
-    subtitle: rows.map(({ status }) => status?.(get)).find((text) => text !== undefined),
+    subtitle: rows.map(({ status }) => status?.(get)).findLast((text) => text !== undefined),
     keywords: [category, ...rows].flatMap(({ searchWords }) => searchWords?.() ?? []).join(' '),
   }
 }

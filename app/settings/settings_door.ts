@@ -43,7 +43,7 @@ export interface SettingsRow {
   readonly standsAlone?: boolean
   /** The search finds its category by them: at least by the title of each setting. */
   readonly searchWords: () => readonly string[]
-  /** What holds now, for the overview. One row of a pane says it. */
+  /** What holds now, for the overview. Of the rows that have something to say, the last one of a pane says it. */
   readonly status?: (get: Getter) => string | undefined
   /** Gives up the person's choice, when all settings are restored. False when that has failed. */
   readonly reset?: () => unknown
