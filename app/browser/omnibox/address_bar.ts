@@ -66,6 +66,23 @@ export function openFieldAtStart(): void {
   void addressEditor.typeAhead(Promise.resolve(state))
 }
 
+const isTypingProvider = atom(
+  (get) => get(addressEditor.isEditingProvider) && get(addressEditor.textProvider) !== '',
+)
+
+/** For what comes by itself: it would end a half-typed address, and take the letters that follow. */
+export function whenNoAddressIsTyped(): Promise<void> {
+  return new Promise((resolve) => {
+    const look = () => {
+      if (store.get(isTypingProvider)) return
+      end()
+      resolve()
+    }
+    const end = store.sub(isTypingProvider, look)
+    look()
+  })
+}
+
 /** In the tab in front, or in a new one while there is none. */
 export function submitInFront(text: string): Promise<void> {
   return submit(text, findTab(store.get(activeTabIdProvider) ?? ''))

@@ -10,6 +10,7 @@ export {
   shownAddressProvider,
   submitInFront,
   submitInNewTab,
+  whenNoAddressIsTyped,
 } from './address_bar.ts'
 export { addressBarDisplayText, lastLetters, tabAddressBarText } from './address_display_text.ts'
 export { BottomAddressBar } from './BottomAddressBar.tsx'

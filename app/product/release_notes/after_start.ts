@@ -1,3 +1,4 @@
+import { whenNoAddressIsTyped } from '../../browser/omnibox/omnibox.ts'
 import { activeWindowProvider, openTab } from '../../browser/workspace/workspace.ts'
 import { isInitialSetupCompleted, readInitialSetupRecord } from '../../onboarding/completion_record.ts'
 import { startRecord } from '../../platform/start_record.ts'
@@ -24,16 +25,21 @@ async function showNewsOfUpgrade(): Promise<void> {
   const onboarding = readInitialSetupRecord(startRecord.files.onboarding)
   const mayAsk = isInitialSetupCompleted(onboarding) && publicSite !== undefined
   try {
-    if (mayAsk) void checkForNewReleases({ silent: true })
     const { entries, from } = await unseenReleasesAtLaunch(currentAppVersion(), {
       online: mayAsk,
       onboardingRecordExists: onboarding !== undefined,
     })
-    const window = store.get(activeWindowProvider)
-    if (entries.length === 0 || !window) return
-    const opened = await openTab({ windowId: window.id, url: releaseNotesUrlAtLaunch(from), focus: true })
-    if (opened.outcome === 'failure') throw opened.error
+    if (entries.length > 0) await openNotes(releaseNotesUrlAtLaunch(from))
   } catch (error) {
     logWarning('release_notes_launch_failed', { scope: 'ReleaseNotes', error })
   }
+  // Not before: the notes would come in below the sheet, and its end would put the keyboard into their address.
+  if (mayAsk) await checkForNewReleases({ silent: true })
+}
+
+async function openNotes(url: string): Promise<void> {
+  await whenNoAddressIsTyped()
+  const window = store.get(activeWindowProvider)
+  const opened = window && (await openTab({ windowId: window.id, url, focus: true }))
+  if (opened?.outcome === 'failure') throw opened.error
 }

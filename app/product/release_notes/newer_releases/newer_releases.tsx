@@ -1,3 +1,4 @@
+import { whenNoAddressIsTyped } from '../../../browser/omnibox/omnibox.ts'
 import { showGlassSheet } from '../../../design/overlays/GlassPopupSheet.tsx'
 import { currentTranslations, pair } from '../../../l10n/l10n.ts'
 import { logWarning } from '../../../telemetry/app_logger.ts'
@@ -27,8 +28,9 @@ export async function checkForNewReleases({ silent = false } = {}): Promise<void
     return silent ? undefined : showMessage(() => currentTranslations().releaseNotes.loadFailed)
   }
   const [newest] = releases
-  if (newest) return showReleases(releases, newest)
-  if (!silent) await showMessage(() => currentTranslations().releaseNotes.noNewVersion)
+  if (!newest) return silent ? undefined : showMessage(() => currentTranslations().releaseNotes.noNewVersion)
+  if (silent) await whenNoAddressIsTyped()
+  await showReleases(releases, newest)
 }
 
 function noSiteText(): string {
