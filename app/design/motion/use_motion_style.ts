@@ -26,6 +26,7 @@ export function useMotionStyle<const Sources extends readonly Animated[]>(
 class StyleFollower {
   #element: HTMLElement | SVGElement | null = null
   #currentStyle: () => MotionStyle = () => ({})
+  #writtenNames: readonly string[] = []
 
   /** Stays the same function: headless components set themselves up anew for every new ref. */
   readonly attach = (element: HTMLElement | SVGElement | null): void => {
@@ -43,7 +44,13 @@ class StyleFollower {
   }
 
   #write(): void {
-    if (this.#element) writeStyle(this.#element, this.#currentStyle())
+    if (!this.#element) return
+    const style = this.#currentStyle()
+    const names = Object.keys(style)
+    const outdated = this.#writtenNames.filter((name) => !(name in style))
+    if (outdated.length > 0) writeStyle(this.#element, Object.fromEntries(outdated.map((name) => [name, ''])))
+    writeStyle(this.#element, style)
+    this.#writtenNames = names
   }
 }
 

@@ -24,14 +24,9 @@ const pageCurve = cubicBezier(0.32, 0.72, 0, 1)
 export const layerMotions: Readonly<Record<GlassModalPresentation, LayerMotion>> = {
   centered: dialog,
   panel: dialog,
-  // These two take each other's place when the window's size changes, also on their way: neither leaves anything behind.
   framedPage: {
     ...dialog,
-    barrier: () => ({ opacity: 1 }),
-    content: (shown) => ({
-      translate: 'none',
-      scale: shown === 1 ? 'none' : 0.96 + 0.04 * easeOutCubic(shown),
-    }),
+    content: (shown) => ({ scale: shown === 1 ? 'none' : 0.96 + 0.04 * easeOutCubic(shown) }),
   },
   fullScreen: still,
   heroPage: still,
@@ -40,10 +35,10 @@ export const layerMotions: Readonly<Record<GlassModalPresentation, LayerMotion>>
     layer: (shown) => ({ translate: shown === 1 ? 'none' : `${100 * (1 - easeOutCubic(shown))}% 0` }),
   },
   page: {
+    ...still,
     curve: pageCurve,
-    layer: () => ({ opacity: 1 }),
     barrier: (shown) => ({ opacity: shown }),
-    content: (shown) => ({ translate: shown === 1 ? 'none' : `${100 * (1 - shown)}% 0`, scale: 'none' }),
+    content: (shown) => ({ translate: shown === 1 ? 'none' : `${100 * (1 - shown)}% 0` }),
   },
   dialogPage: {
     ...still,
