@@ -6,7 +6,10 @@ const noteChange = (id: string) => `BEGIN
     INSERT INTO bookmark_change (node_id) VALUES (${id});
   END`
 
-export const bookmarkTablesKeptByTriggers = ['bookmark_change']
+/** With what fills them where no trigger has. */
+export const bookmarkTablesKeptByTriggers = {
+  bookmark_change: 'INSERT INTO bookmark_change (node_id) SELECT id FROM bookmark_node',
+}
 
 /**
  * One tree. `bookmark_change` has one row for each node that ever was, the latest change last: triggers keep it, so

@@ -16,7 +16,15 @@ const removeVisit = `
       last_visited_at_ms = (SELECT max(visited_at_ms) FROM visit WHERE visit.url = OLD.url)
       WHERE url = OLD.url;`
 
-export const tablesKeptByTriggers: ReadonlySet<string> = new Set(['visited_address'])
+const addAllVisits = `
+  INSERT INTO visited_address
+    SELECT url, coalesce((SELECT titled.title FROM visit AS titled WHERE titled.url = visit.url
+      AND titled.title <> '' ORDER BY titled.visited_at_ms DESC LIMIT 1), ''), count(*), max(visited_at_ms)
+    FROM visit GROUP BY url;
+`
+
+/** With what fills them where no trigger has. */
+export const tablesKeptByTriggers = { visited_address: addAllVisits }
 
 /** One row for each address of the history. Triggers keep it, so that it follows whoever changes a visit. */
 export const omniboxTables = `
@@ -34,9 +42,4 @@ export const omniboxTables = `
   END;
   CREATE TRIGGER visit_changed AFTER UPDATE ON visit BEGIN ${removeVisit} ${addVisit}
   END;
-
-  INSERT INTO visited_address
-    SELECT url, coalesce((SELECT titled.title FROM visit AS titled WHERE titled.url = visit.url
-      AND titled.title <> '' ORDER BY titled.visited_at_ms DESC LIMIT 1), ''), count(*), max(visited_at_ms)
-    FROM visit GROUP BY url;
-`
+${addAllVisits}`

@@ -2,6 +2,7 @@ import type { Database, ReadableDb } from '../runtime/database.ts'
 import type { ReadableRows } from './readable_rows.ts'
 import { RowShape } from './row_shape.ts'
 import type { StoredRow } from './tree_page.ts'
+import { withoutIndexes } from './without_indexes.ts'
 
 /** What SQLite says when the disk or the memory is to blame. Whatever else it says costs the row. */
 const outerFaults = [7, 8, 10, 13, 14]
@@ -11,6 +12,8 @@ class NewTable {
   readonly #db: Database
   readonly #name: string
   readonly #shape: RowShape
+  /** By the number of columns that a row has. */
+  readonly #inserts: string[] = []
 
   constructor(db: Database, name: string, shape: RowShape) {
     this.#db = db
@@ -19,18 +22,21 @@ class NewTable {
   }
 
   take(row: StoredRow): boolean {
-    const { columns, rowIdAt } = this.#shape
+    const { rowIdAt } = this.#shape
     if (!this.#shape.fits(row)) return false
     const given = row.values.map((value, at) => (at === rowIdAt ? (row.rowId ?? null) : value))
-    const names = columns.slice(0, given.length).map(({ name }) => `"${name}"`)
-    const places = names.map(() => '?')
     try {
-      const sql = `INSERT OR IGNORE INTO "${this.#name}" (${names}) VALUES (${places})`
-      return this.#db.run(sql, ...given).changes > 0
+      this.#inserts[given.length] ??= this.#insertOf(given.length)
+      return this.#db.run(this.#inserts[given.length] as string, ...given).changes > 0
     } catch (error) {
       if (outerFaults.includes(((error as { errcode?: number }).errcode ?? 0) & 0xff)) throw error
       return false
     }
+  }
+
+  #insertOf(count: number): string {
+    const names = this.#shape.columns.slice(0, count).map(({ name }) => `"${name}"`)
+    return `INSERT OR IGNORE INTO "${this.#name}" (${names}) VALUES (${names.map(() => '?')})`
   }
 }
 
@@ -55,20 +61,23 @@ export interface KnownElsewhere {
 }
 
 export interface CopyOptions {
-  /** Triggers fill them from others. */
-  readonly derivedTables: ReadonlySet<string>
+  /** What triggers have put there comes from other tables: by name, the statement that fills each. */
+  readonly derivedTables: Readonly<Record<string, string>>
   readonly knownElsewhere: readonly KnownElsewhere[]
 }
 
+/** To be called in a transaction. */
 export function copyRows(
   readable: ReadableRows,
   db: Database,
   { derivedTables, knownElsewhere }: CopyOptions,
 ): CopiedTables {
   const shapes = shapesOf(db)
+  const fullIndexes = fullIndexesOf(db)
+  const names = tablesOf(db)
   const tables = new Map(
-    tablesOf(db)
-      .filter(({ name }) => !derivedTables.has(name))
+    names
+      .filter(({ name }) => !(name in derivedTables))
       .map(({ name }) => [name, new NewTable(db, name, shapes.get(name) as RowShape)]),
   )
   const { placed, unplaced } = readable.placeLoosePages((name, row) => {
@@ -77,31 +86,33 @@ export function copyRows(
     return !shape || (shape.fits(row) && row.values.length === shape.columns.length)
   })
   const lost = new Set([...unplaced].filter((name) => tables.has(name)))
-  const lastNumbers: StoredRow[] = []
-  db.transaction(() => {
-    readable.forEach((row, name) => {
-      if (row && name === 'sqlite_sequence') lastNumbers.push(row)
-      const table = tables.get(name)
-      if (table && !(row && table.take(row))) lost.add(name)
-    })
-    for (const { values } of lastNumbers) keepLastNumber(db, values)
-  })
   for (const [name, pages] of readable.missingPages) {
     if (!tables.has(name)) continue
     // An inner page holds no rows itself, unless the rows have no numbers. But it alone led to those below it.
     const wasInner = pages === 1 && placed.has(name) && !shapes.get(name)?.isIndex
     if (!wasInner || readable.hasStrayPages()) lost.add(name)
   }
+  for (const name of readable.emptyTables) lost.delete(name)
   const rowsOf = (name: string) =>
     readable.rowsOf(name).flatMap((row) => (row && shapes.get(name)?.fits(row) ? row : []))
-  for (const { table, index, rowsFrom } of knownElsewhere) {
-    if (!lost.has(table) || !(index in readable.places.roots)) continue
-    const known = rowsOf(index)
-    db.transaction(() => {
-      for (const row of rowsFrom(known, rowsOf)) tables.get(table)?.take(row)
+  withoutIndexes(db, () => {
+    const lastNumbers: StoredRow[] = []
+    readable.forEach((row, name) => {
+      if (row && name === 'sqlite_sequence') lastNumbers.push(row)
+      const table = tables.get(name)
+      if (table && !(row && table.take(row))) lost.add(name)
     })
-    const isWhole = !readable.missingPages.has(index) && known.length === readable.rowsOf(index).length
-    if (isWhole) lost.delete(table)
+    for (const { values } of lastNumbers) keepLastNumber(db, values)
+    for (const { table, index, rowsFrom } of knownElsewhere) {
+      if (!lost.has(table) || !(index in readable.places.roots)) continue
+      for (const row of rowsFrom(rowsOf(index), rowsOf)) tables.get(table)?.take(row)
+    }
+  })
+  for (const { name } of names) db.execute(derivedTables[name] ?? '')
+  for (const name of lost) {
+    const known = fullIndexes.get(name)?.find((index) => readable.isWhole(index))
+    const { rows = 0 } = db.get<{ rows: number }>(`SELECT count(*) AS rows FROM "${name}"`) ?? {}
+    if (known !== undefined && rows >= readable.rowsOf(known).length) lost.delete(name)
   }
   return { lost, pieced: placed }
 }
@@ -115,6 +126,21 @@ function shapesOf(db: ReadableDb): ReadonlyMap<string, RowShape> {
     ...indexes.map(({ name }) => [name, RowShape.ofIndex(db, name)] as const),
     ...tables.map(({ name, wr }) => [name, RowShape.ofTable(db, name, wr === 1)] as const),
   ])
+}
+
+/** Those with an entry for each row of their table. */
+function fullIndexesOf(db: ReadableDb): ReadonlyMap<string, readonly string[]> {
+  const indexes = db.all<{ name: string; table: string }>(
+    `SELECT index_list.name, sqlite_schema.name AS "table"
+      FROM sqlite_schema JOIN pragma_index_list(sqlite_schema.name) AS index_list
+      WHERE type = 'table' AND NOT partial`,
+  )
+  return new Map(
+    [...Map.groupBy(indexes, ({ table }) => table)].map(([table, own]) => [
+      table,
+      own.map(({ name }) => name),
+    ]),
+  )
 }
 
 /** A number that was given once is never given again, even if its row is lost. */

@@ -4,10 +4,11 @@ import { parseJson } from '../runtime/parse_json.ts'
 
 /** In the words of a person. What comes back by itself is nothing to speak of. */
 const kinds: Readonly<Record<string, LostData | undefined>> = {
-  browser_window: 'tabs',
-  tab: 'tabs',
+  // Windows and tabs are made anew for the addresses that were open in them.
+  browser_window: undefined,
+  tab: undefined,
   navigation_entry: 'tabs',
-  tab_page_state: 'tabs',
+  tab_page_state: undefined,
   tab_thumbnail: undefined,
   visit: 'history',
   visited_address: undefined,
@@ -85,7 +86,7 @@ const order: readonly LostData[] = [...new Set([...Object.values(kinds), 'other'
 )
 
 /** These may stand there with nothing in them. */
-const containers = new Set(['browser_window', 'agent_thread'])
+const containers = new Set(['agent_thread'])
 
 interface Losses {
   /** Of what some is gone. */

@@ -4,6 +4,9 @@ import { closeSync, fstatSync, openSync, readFileSync, readSync } from 'node:fs'
 export const pageSize = 4096
 const frameHeaderSize = 24
 const logHeaderSize = 32
+/** Pages that belong together mostly lie together. */
+const pagesAtOnce = 64
+const keptParts = 64
 
 /**
  * The pages of a database file, each as its log has last committed it. SQLite itself opens no file whose first page is
@@ -13,6 +16,8 @@ export class PageFile {
   readonly #file: number
   readonly #log: Buffer
   readonly #newer = new Map<number, number>()
+  /** What was read last, by its place. */
+  readonly #parts = new Map<number, Buffer>()
   /** Pages on which a long row was found to go on. */
   readonly continuing = new Set<number>()
   /** Also of pages that have been cut off. */
@@ -32,9 +37,20 @@ export class PageFile {
   page(number: number): Buffer | undefined {
     const inLog = this.#newer.get(number)
     if (inLog !== undefined) return this.#log.subarray(inLog, inLog + pageSize)
-    const page = Buffer.alloc(pageSize)
-    const length = readSync(this.#file, page, 0, pageSize, (number - 1) * pageSize)
-    return length === pageSize ? page : undefined
+    const part = this.#partAt(Math.floor((number - 1) / pagesAtOnce))
+    const at = ((number - 1) % pagesAtOnce) * pageSize
+    return at + pageSize > part.length ? undefined : part.subarray(at, at + pageSize)
+  }
+
+  #partAt(place: number): Buffer {
+    const known = this.#parts.get(place)
+    if (known) return known
+    const bytes = Buffer.allocUnsafeSlow(pagesAtOnce * pageSize)
+    const part = bytes.subarray(0, readSync(this.#file, bytes, 0, bytes.length, place * bytes.length))
+    this.#parts.set(place, part)
+    const [oldest] = this.#parts.keys()
+    if (this.#parts.size > keptParts && oldest !== undefined) this.#parts.delete(oldest)
+    return part
   }
 
   close(): void {

@@ -19,20 +19,23 @@ export class ReadableRows {
   readonly #explained: ReadonlySet<number>
   /** How many pages of each table and index can't be read. */
   readonly missingPages: ReadonlyMap<string, number>
+  /** They held nothing when somebody last looked. */
+  readonly emptyTables: ReadonlySet<string>
 
   /** `noted` stands in for the first page. None when both are missing. */
   static open(path: string, noted: TreePlaces | undefined): ReadableRows | undefined {
     const pages = new PageFile(path)
     const isNoted = noted && noted.schemaVersion === firstPage(pages)?.readUInt32BE(40)
     const places = isNoted ? noted : (readPlaces(pages) ?? noted)
-    if (places) return new ReadableRows(pages, places)
+    if (places) return new ReadableRows(pages, places, noted?.emptyTables)
     pages.close()
     return undefined
   }
 
-  private constructor(pages: PageFile, places: TreePlaces) {
+  private constructor(pages: PageFile, places: TreePlaces, emptyTables: readonly string[] = []) {
     this.#pages = pages
     this.places = places
+    this.emptyTables = new Set(emptyTables)
     this.#names = new Map([
       [1, 'sqlite_schema'],
       ...Object.entries(places.roots).map(([name, root]) => [root, name] as const),
@@ -102,6 +105,15 @@ export class ReadableRows {
   rowsOf(wanted: string): readonly (StoredRow | undefined)[] {
     const numbers = [...this.#trees.keys()].filter((number) => this.#ownerOf(number) === wanted)
     return numbers.flatMap((number) => readTreePage(this.#pages, number)?.rows() ?? [])
+  }
+
+  /** Whether all entries of an index are there. To be asked when the loose pages have their place. */
+  isWhole(index: string): boolean {
+    return (
+      index in this.places.roots &&
+      !this.missingPages.has(index) &&
+      this.rowsOf(index).every((row) => row !== undefined)
+    )
   }
 
   /**

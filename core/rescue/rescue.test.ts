@@ -43,16 +43,18 @@ function fill(db: Database): void {
     db.run("INSERT INTO browser_window (type, name) VALUES ('normal', 'News')")
     for (let id = 1; id <= 200; id++) {
       db.run('INSERT INTO tab VALUES (?, 1, ?, NULL, 1, 1, 1, NULL, NULL)', id, id)
-      for (const index of [0, 1]) {
-        const sql =
-          'INSERT INTO navigation_entry (tab_id, history_index, url, visited_at_ms) VALUES (?, ?, ?, 1)'
-        db.run(sql, id, index, `https://site-${id}.example/${index}`)
-      }
       if (id % 40 === 0) db.run('INSERT INTO tab_thumbnail VALUES (?, ?)', id, new Uint8Array(9000))
       const visit = [`https://site-${id}.example/visited`, `Site ${id}`, id]
       db.run('INSERT INTO visit (url, title, visited_at_ms) VALUES (?, ?, ?)', ...visit)
       db.run("INSERT INTO site_setting (origin, camera) VALUES (?, 'allow')", `https://site-${id}.example`)
     }
+    // No page holds all addresses of a tab, which would go with them.
+    for (const index of [0, 1])
+      for (let id = 1; id <= 200; id++) {
+        const sql =
+          'INSERT INTO navigation_entry (tab_id, history_index, url, visited_at_ms) VALUES (?, ?, ?, 1)'
+        db.run(sql, id, index, `https://site-${id}.example/${index}`)
+      }
   })
 }
 
@@ -168,10 +170,11 @@ test('of a file that was cut, what is left comes back; of one without its log, t
   fill(database)
   const whole = count(database)
   database.close()
-  truncateSync(path, Math.floor(statSync(path).size / 2))
+  truncateSync(path, Math.floor(statSync(path).size * 0.9))
   const cut = openStorage(path).database
-  assert.equal(count(cut).tab, whole.tab)
-  assert.equal(readLostData(cut).lost.includes('tabs'), true)
+  const { lost, gone } = readLostData(cut)
+  assert.deepEqual([lost, gone], [['history', 'settings'], ['tabs']])
+  assert.equal((count(cut).visit as number) > (whole.visit as number) / 2, true)
   cut.close()
   assert.ok(copyOfDamaged(path))
 
@@ -180,19 +183,25 @@ test('of a file that was cut, what is left comes back; of one without its log, t
   const emptied = openStorage(path).database
   assert.deepEqual(readLostData(emptied), {
     lost: [],
-    gone: [
-      'tabs',
-      'history',
-      'bookmarks',
-      'downloads',
-      'chats',
-      'notebooks',
-      'settings',
-      'userscripts',
-      'extensions',
-    ],
+    gone: ['history', 'bookmarks', 'settings'],
   })
   emptied.close()
+})
+
+test('nobody hears of a loss where there was nothing to lose', () => {
+  const path = newPath()
+  const { database } = openStorage(path)
+  fill(database)
+  const roots = database.all<{ name: string; rootpage: number }>(
+    "SELECT name, rootpage FROM sqlite_schema WHERE tbl_name GLOB 'user_script*' OR tbl_name GLOB 'extension*'",
+  )
+  const [window = 0] = database
+    .all<Page>("SELECT pageno FROM dbstat WHERE name = 'browser_window'")
+    .map(({ pageno }) => pageno)
+  database.close()
+  const saved = openDamaged(path, [...roots.map(({ rootpage }) => rootpage), window])
+  assert.deepEqual(readLostData(saved), { lost: [], gone: [] })
+  saved.close()
 })
 
 test('no copy stays of a file from which nothing is missing', () => {

@@ -77,8 +77,10 @@ export function rescueDatabase(path: string, options: RescueOptions): boolean {
   const db = new Database(unfinished)
   try {
     options.makeTables(db, readable.places.userVersion)
-    db.execute('PRAGMA foreign_keys = OFF')
-    options.onSaved(db, copyRows(readable, db, options))
+    // Whatever interrupts this, it begins anew: no log has to be written first.
+    db.execute('PRAGMA foreign_keys = OFF; PRAGMA journal_mode = MEMORY; PRAGMA cache_size = -65536')
+    // Each transaction of its own would wait for the disk.
+    db.transaction(() => options.onSaved(db, copyRows(readable, db, options)))
   } finally {
     db.close()
     readable.close()

@@ -96,15 +96,16 @@ function readValue(from: Reader, type: number): StoredValue {
   if (type === 10 || type === 11) throw new RangeError('no such type')
   const size = integerSizes[type]
   if (size === 8) return exact(from.take(8).readBigInt64BE())
-  if (size !== undefined) return from.take(size).readIntBE(0, size)
-  const bytes = from.take(Math.floor((type - 12) / 2))
-  return type % 2 === 1 ? bytes.toString() : new Uint8Array(bytes)
+  if (size !== undefined) return from.integer(size)
+  const length = Math.floor((type - 12) / 2)
+  return type % 2 === 1 ? from.text(length) : new Uint8Array(from.take(length))
 }
 
-function exact(value: bigint): number | bigint {
-  return BigInt.asIntN(53, value) === value ? Number(value) : value
+function exact(value: number | bigint): number | bigint {
+  return typeof value === 'number' || BigInt.asIntN(53, value) !== value ? value : Number(value)
 }
 
+/** Millions of values pass here: what can do without a buffer of its own does. */
 class Reader {
   at: number
   readonly #bytes: Buffer
@@ -115,22 +116,37 @@ class Reader {
   }
 
   take(length: number): Buffer {
-    const end = this.at + length
-    if (end > this.#bytes.length) throw new RangeError('cut off')
-    const part = this.#bytes.subarray(this.at, end)
-    this.at = end
-    return part
+    const from = this.#pass(length)
+    return this.#bytes.subarray(from, from + length)
+  }
+
+  integer(size: number): number {
+    return this.#bytes.readIntBE(this.#pass(size), size)
+  }
+
+  text(length: number): string {
+    const from = this.#pass(length)
+    return this.#bytes.toString('utf8', from, from + length)
   }
 
   /** Seven bits in each byte but the ninth, as long as the highest one is set. */
-  varint(): bigint {
-    let value = 0n
-    for (let index = 0; index < 9; index++) {
-      const byte = this.take(1)[0] as number
-      if (index === 8) return BigInt.asIntN(64, (value << 8n) | BigInt(byte))
-      value = (value << 7n) | BigInt(byte & 0x7f)
+  varint(): number | bigint {
+    let value = 0
+    for (let index = 0; index < 7; index++) {
+      const byte = this.#bytes[this.#pass(1)] as number
+      value = value * 0x80 + (byte & 0x7f)
       if (byte < 0x80) return value
     }
-    return value
+    const eighth = this.#bytes[this.#pass(1)] as number
+    const long = (BigInt(value) << 7n) | BigInt(eighth & 0x7f)
+    if (eighth < 0x80) return long
+    return BigInt.asIntN(64, (long << 8n) | BigInt(this.#bytes[this.#pass(1)] as number))
+  }
+
+  #pass(length: number): number {
+    const from = this.at
+    if (from + length > this.#bytes.length) throw new RangeError('cut off')
+    this.at = from + length
+    return from
   }
 }

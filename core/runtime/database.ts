@@ -18,6 +18,7 @@ export class Database implements WritableDb {
   #depth = 0
   #afterChanges: { readonly delayMs: number; readonly work: () => void } | undefined
   #timer: NodeJS.Timeout | undefined
+  #beforeClose: (() => void) | undefined
 
   constructor(path: string) {
     this.#sqlite = new DatabaseSync(path, { timeout: 5000 })
@@ -90,8 +91,13 @@ export class Database implements WritableDb {
     }, delayMs).unref()
   }
 
+  beforeClose(work: () => void): void {
+    this.#beforeClose = work
+  }
+
   close(): void {
     clearTimeout(this.#timer)
+    this.#beforeClose?.()
     this.#statements.clear()
     this.#sqlite.close()
   }

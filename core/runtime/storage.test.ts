@@ -123,6 +123,37 @@ test('a row that makes no sense costs that row, and the rest starts with it', as
   assert.equal((await call(getStorageReport)).mendedRows > badRows.length, true)
 })
 
+test('a chat without its record is known by what was said in it, and a tab without its addresses goes', async () => {
+  const first = testCore()
+  await first.open()
+  const db = first.core.db()
+  db.execute(`
+    INSERT INTO browser_window (id, type, name) VALUES (1, 'normal', ''), (2, 'normal', '');
+    INSERT INTO tab VALUES (1, 1, 1, NULL, 1, 1, 0, NULL, NULL), (2, 1, 2, NULL, 1, 1, 0, NULL, NULL),
+      (3, 1, 3, NULL, 1, 1, NULL, NULL, NULL), (4, 2, 1, NULL, 1, 1, 0, NULL, NULL), (5, 2, 2, NULL, 1, 1, 3, NULL, NULL);
+    INSERT INTO navigation_entry (tab_id, history_index, url, visited_at_ms) VALUES (1, 0, 'https://a.example/', 1);
+    PRAGMA foreign_keys = OFF;
+    INSERT INTO agent_run (id, thread_number, question_id, status, started_at_ms, finished_at_ms, revision)
+      VALUES ('one', 7, 'a', 'completed', 5000, 6000, 1), ('two', 7, 'b', 'completed', 8000, 9000, 2);
+    INSERT INTO agent_item VALUES ('a', 7, 'one', 0, 1, '{"role":"user","content":"Why is\\n the sky blue?"}', NULL),
+      ('b', 7, 'two', 1, 2, '{"role":"user","content":"And the sea?"}', NULL);`)
+  first.core.close()
+
+  const { call, open } = testCore(first.folder)
+  await open()
+  const { entries } = await call(getAgentThreadCatalog, { target: ConversationTarget.of.global() })
+  assert.deepEqual(
+    entries.map(({ title, createdAtMs, updatedAtMs }) => [title, createdAtMs, updatedAtMs]),
+    [['Why is the sky blue?', 5000, 9000]],
+  )
+  const workspace = Handle.standing('BrowserWorkspace')
+  const { windows } = await call(getWorkspaceGraph, { workspace, since: 0, frontOnly: false })
+  assert.deepEqual(
+    windows.map(({ tabIds }) => tabIds.join()),
+    ['1,3', '5'],
+  )
+})
+
 test('nonsense in every text of every table stops no start, and spoils no list', async () => {
   const first = testCore()
   await first.open()

@@ -65,9 +65,12 @@ function open(path: string, { isRescued }: Pick<OpenedStorage, 'isRescued'>): Op
     // None can have come through the rescue.
     if (!isRescued && hasWrongTypes(database, 'otherTables')) throw new DamageError('a value of a wrong type')
     // All that was in its log is gone with the log.
-    const isEmptied = schemaVersionOf(database) === 0 && readNotedPlaces(path) !== undefined
+    const noted = schemaVersionOf(database) === 0 ? readNotedPlaces(path) : undefined
     migrate(database)
-    if (isEmptied) noteLostTables(database, new Set(tablesOf(database).map(({ name }) => name)))
+    if (noted) {
+      const tables = new Set(tablesOf(database).map(({ name }) => name))
+      noteLostTables(database, tables.difference(new Set(noted.emptyTables)))
+    }
     const mendedRows = withoutNoting(database, () => {
       const brokenTexts = mendTexts(database)
       addDefaultBookmarks(database)
@@ -84,6 +87,7 @@ function open(path: string, { isRescued }: Pick<OpenedStorage, 'isRescued'>): Op
     })
     forgetStoredPrivateThreads(database)
     settle(database, path)
+    database.beforeClose(() => settle(database, path))
     let areVisitsChecked = false
     database.afterChanges(settleAfterMs, () => {
       if (!areVisitsChecked) checkVisits(database, path)
@@ -122,7 +126,7 @@ function rescue(path: string): boolean {
       migrate(db, version)
       stopNoting(db)
     },
-    derivedTables: new Set([...tablesKeptByTriggers, ...bookmarkTablesKeptByTriggers]),
+    derivedTables: { ...tablesKeptByTriggers, ...bookmarkTablesKeptByTriggers },
     knownElsewhere: [visitsKnownElsewhere],
     onSaved(db, { lost, pieced }) {
       dropRemovals(db, pieced)

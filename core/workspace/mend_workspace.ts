@@ -5,7 +5,7 @@ import { parseJson } from '../runtime/parse_json.ts'
 
 /**
  * What refers to nothing gets something to refer to: a tab whose window is lost, the places a lost tab has been to, a
- * history that stands nowhere. Answers how many rows it has changed or made.
+ * history that stands nowhere. A tab whose addresses are all lost goes. Answers how many rows it has changed or made.
  */
 export function mendWorkspace(db: WritableDb): number {
   const changes = steps.map((sql) => db.run(sql).changes)
@@ -13,6 +13,9 @@ export function mendWorkspace(db: WritableDb): number {
 }
 
 const tabWithout = `tab_id NOT IN (SELECT id FROM tab)`
+/** One that was never anywhere stands at no index. */
+const isEmptied = (tab: string) =>
+  `${tab}.history_index IS NOT NULL AND ${tab}.id NOT IN (SELECT tab_id FROM navigation_entry)`
 const steps = [
   `INSERT INTO browser_window (id, type, name)
     SELECT DISTINCT window_id, 'normal', '' FROM tab WHERE window_id NOT IN (SELECT id FROM browser_window)`,
@@ -35,6 +38,9 @@ const steps = [
     ) AS place
     WHERE id = place.entry AND history_index <> place.at`,
   'UPDATE navigation_entry SET history_index = -1 - history_index WHERE history_index < 0',
+  // No window stays empty: its last tab becomes a start page.
+  `DELETE FROM tab WHERE id IN (SELECT tab.id FROM tab JOIN tab AS other USING (window_id)
+    WHERE ${isEmptied('tab')} AND (other.id > tab.id OR NOT (${isEmptied('other')})))`,
   `UPDATE tab SET history_index = (SELECT max(history_index) FROM navigation_entry WHERE tab_id = tab.id)
     WHERE NOT EXISTS (
       SELECT 1 FROM navigation_entry AS shown WHERE tab_id = tab.id AND shown.history_index = tab.history_index

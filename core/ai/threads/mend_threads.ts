@@ -1,5 +1,8 @@
+import { ConversationTarget } from '../../../protocol/agent_threads.ts'
 import type { WritableDb } from '../../runtime/database.ts'
+import { titleOfQuestion } from './catalog.ts'
 import { endRun, type RunEnd } from './runs.ts'
+import { targetKey } from './thread_rows.ts'
 
 /** For an answer that the browser does not wait for. */
 export const leftRunEnd: RunEnd = {
@@ -28,16 +31,42 @@ export function endLeftRuns(db: WritableDb): void {
 
 /** What was said in a thread that is lost gets one to stand in. Answers how many rows it has changed or made. */
 export function mendThreads(db: WritableDb): number {
-  return steps.reduce((sum, sql) => sum + db.run(sql).changes, 0)
+  const lost = db.all<LostThread>(
+    `SELECT thread_number AS number, max(revision) AS revision,
+        min(CASE WHEN json_valid(view) THEN iif(view ->> 'role' = 'user', position, NULL) END) AS firstQuestion
+      FROM agent_item WHERE ${isLost} GROUP BY thread_number`,
+  )
+  for (const thread of lost) replaceThread(db, thread)
+  return steps.reduce((sum, sql) => sum + db.run(sql).changes, lost.length)
+}
+
+interface LostThread {
+  readonly number: number
+  readonly revision: number
+  readonly firstQuestion: number | null
 }
 
 const isLost = 'thread_number NOT IN (SELECT number FROM agent_thread)'
 const steps = [
-  `INSERT INTO agent_thread
-      (number, id, target, agent_id, title, is_titled, is_listed, revision, created_at_ms, updated_at_ms)
-    SELECT thread_number, lower(hex(randomblob(16))), '{"union":"ConversationTarget","tag":"global"}',
-      'assistant', '…', 0, 1, max(revision), 0, 0
-    FROM agent_item WHERE ${isLost} GROUP BY thread_number`,
   `DELETE FROM agent_run WHERE ${isLost}`,
   'DELETE FROM agent_image WHERE item_id NOT IN (SELECT id FROM agent_item)',
 ]
+
+/** Named and dated by what is left of it. */
+function replaceThread(db: WritableDb, { number, revision, firstQuestion }: LostThread): void {
+  const title = firstQuestion === null ? '' : titleOfQuestion(db, number, firstQuestion)
+  db.run(
+    `INSERT INTO agent_thread
+        (number, id, target, agent_id, title, is_titled, is_listed, revision, created_at_ms, updated_at_ms)
+      SELECT ?1, ?2, ?3, 'assistant', ?4, ?5, 1, ?6,
+        coalesce(min(started_at_ms), ?7), coalesce(max(coalesce(finished_at_ms, started_at_ms)), ?7)
+      FROM agent_run WHERE thread_number = ?1`,
+    number,
+    crypto.randomUUID(),
+    targetKey(ConversationTarget.of.global()),
+    title || '…',
+    title ? 1 : 0,
+    revision,
+    Date.now(),
+  )
+}
