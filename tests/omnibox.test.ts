@@ -332,6 +332,9 @@ test('what is typed right after a key that leads to the field is in the field, a
   await pressKey(window, 'Control+l')
   await window.keyboard.type('abc')
   await untilText(window, desktopField, 'abc')
+  await pressKey(window, 'Control+l')
+  await window.keyboard.type('anew')
+  await untilText(window, desktopField, 'anew')
   await window.keyboard.press('Escape')
   await comesBack()
 

@@ -143,6 +143,13 @@ export class OmniboxEditController {
     if (!wasEditing) this.#selectAll()
   }
 
+  /** Whoever presses the field's key in the middle of typing wants to begin anew. */
+  beginAnew(): void {
+    const hasKeyboard = this.isEditing && document.activeElement === this.#field
+    this.placeCaretAtEnd()
+    if (hasKeyboard) this.#field?.select()
+  }
+
   /** Takes the keyboard for a tab that is only on its way; `arrival` ends with nothing when it fails. */
   async typeAhead(arrival: Promise<unknown>): Promise<void> {
     this.leaveEditMode()
