@@ -66,9 +66,10 @@ export function QuickQaComposer({
     )
     if (failed?.outcome === 'failure') return sayNotAttached(failed.error)
     sentFrom.current = body.current?.getBoundingClientRect()
+    const uploads = images.map(({ id }) => id)
     const isTaken = await conversation.sendMessage(
       text,
-      images.map(({ id }) => id),
+      uploads.length > 0 ? { threadId, uploads } : undefined,
     )
     if (!isTaken) {
       sentFrom.current = undefined

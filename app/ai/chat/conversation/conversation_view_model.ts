@@ -167,17 +167,20 @@ export class ConversationViewModel {
     return shownId !== undefined
   }
 
-  /** Answers whether the core has taken it. */
-  async sendMessage(content: string, uploads: readonly string[] = []): Promise<boolean> {
+  /** Answers whether the core has taken it. Images go to the chat that has them, wherever the person is by now. */
+  async sendMessage(
+    content: string,
+    images?: { readonly threadId: string; readonly uploads: readonly string[] },
+  ): Promise<boolean> {
     // Asked right after a new chat was wanted, it belongs there.
     const isMade = await this.#creating?.then(
       () => true,
       () => false,
     )
     if (isMade === false) return false
-    const { thread } = this
-    if (!thread || thread.isBusy || (content === '' && uploads.length === 0)) return false
-    const isTaken = await thread.send({ content, uploads })
+    const thread = images ? this.#threadOf(images.threadId) : this.thread
+    if (!thread || thread.isBusy || (content === '' && !images)) return false
+    const isTaken = await thread.send({ content, uploads: images?.uploads })
     const entry = store.get(this.#catalog)?.entries.find(({ threadId }) => threadId === thread.id)
     if (isTaken && content !== '' && !entry?.titled && this.#onlyThreadId === undefined)
       void repository.suggestTitle(this.#target, thread.id, content).then((result) => this.#take(result))
