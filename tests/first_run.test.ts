@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -149,4 +149,15 @@ test('whoever declines ends the browser and is asked again', async (t) => {
   assert.equal(existsSync(recordOf(first)), false)
   const second = await start(t, { profile })
   await isShown(second.window, 'onboarding-step-0')
+})
+
+test('who types an address at once ends the guide that has come over its field, and loses no letter', async (t) => {
+  const profile = newProfile()
+  mkdirSync(join(profile, 'support'))
+  const record = { initial_setup: { version: 3, completedAtMs: 1 } }
+  writeFileSync(join(profile, 'support/onboarding_completion.json'), JSON.stringify(record))
+  const { window } = await start(t, { profile })
+  await window.waitForSelector('[data-testid="feature-guide-callout-scrim"]')
+  await window.keyboard.type('hello')
+  await window.waitForFunction(() => (document.activeElement as HTMLInputElement).value === 'hello')
 })

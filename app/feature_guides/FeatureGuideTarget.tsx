@@ -3,6 +3,7 @@ import type { LucideIcon } from 'lucide-react'
 import { type ReactNode, useContext, useEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { inAppViewProvider } from '../browser/in_app_view/in_app_view.ts'
+import { isAddressTypedProvider } from '../browser/omnibox/omnibox.ts'
 import { tabGesturePolicyProvider } from '../browser/reader/presentation/presentation.ts'
 import { isSceneAtRestProvider, workspaceDestinationProvider } from '../browser/scene/scene_state.ts'
 import { FeatureGuideCallout, type WindowPoint } from '../design/motion/components/FeatureGuideCallout.tsx'
@@ -52,6 +53,7 @@ const isWorkspaceFreeProvider = atom(
     get(isSceneAtRestProvider) &&
     get(workspaceDestinationProvider) === 'fullscreen' &&
     get(inAppViewProvider) === undefined &&
+    !get(isAddressTypedProvider) &&
     // The first run explains itself.
     get(tabGesturePolicyProvider).hasNeighbours &&
     get(glassModalStackProvider).every(({ id }) => id === overlayId),

@@ -66,19 +66,19 @@ export function openFieldAtStart(): void {
   void addressEditor.typeAhead(Promise.resolve(state))
 }
 
-const isTypingProvider = atom(
+/** What comes by itself waits: it would end a half-typed address, and take the letters that follow. */
+export const isAddressTypedProvider = atom(
   (get) => get(addressEditor.isEditingProvider) && get(addressEditor.textProvider) !== '',
 )
 
-/** For what comes by itself: it would end a half-typed address, and take the letters that follow. */
 export function whenNoAddressIsTyped(): Promise<void> {
   return new Promise((resolve) => {
     const look = () => {
-      if (store.get(isTypingProvider)) return
+      if (store.get(isAddressTypedProvider)) return
       end()
       resolve()
     }
-    const end = store.sub(isTypingProvider, look)
+    const end = store.sub(isAddressTypedProvider, look)
     look()
   })
 }

@@ -6,6 +6,7 @@ import './address_keys.ts'
 
 export {
   addressEditor,
+  isAddressTypedProvider,
   openFieldAtStart,
   shownAddressProvider,
   submitInFront,

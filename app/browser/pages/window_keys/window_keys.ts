@@ -58,9 +58,7 @@ const ofTabInFront: ReadonlySet<WindowCommand> = new Set([
  */
 export function runWindowCommand(command: WindowCommand): void {
   const run = takers.get(command)?.at(-1)
-  const hint = glassModalStack.top
-  // What it lies over takes the keyboard again only once it has gone.
-  if (run && hint?.isHint) flushSync(() => dismissGlassModal(hint.id))
+  if (run) endHint()
   const { top, hasPage } = glassModalStack
   if (top?.holdsKeys || (hasPage && ofTabInFront.has(command))) return
   if (top && command === 'closeTab') return void dispatchBack('step')
@@ -68,7 +66,17 @@ export function runWindowCommand(command: WindowCommand): void {
   if (run) Promise.try(run).catch((error) => logError('window_key_failed', error, 'WindowKeys'))
 }
 
+/** What it lies over takes the keyboard again only once it has gone. */
+function endHint(): void {
+  const { top } = glassModalStack
+  if (top?.isHint) flushSync(() => dismissGlassModal(top.id))
+}
+
 const isMac = navigator.platform.startsWith('Mac')
+
+function isLetter({ key, ctrlKey, altKey, metaKey }: KeyPress): boolean {
+  return key.length === 1 && key !== ' ' && !ctrlKey && !altKey && !metaKey
+}
 
 type Step = 'back' | 'forward'
 
@@ -95,6 +103,8 @@ function go(step: Step): void {
 addEventListener('keydown', (event) => {
   if (event.defaultPrevented) return
   const [command, step] = [windowCommandOf(event, isMac), stepOf(event)]
+  // A letter, too, then goes where the person was about to type.
+  if (isLetter(event)) endHint()
   if (!command && !step) return
   event.preventDefault()
   if (command && (!event.repeat || isRepeated(command))) runWindowCommand(command)
