@@ -1,3 +1,4 @@
+import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 import {
   type CurriculumTrack,
   type CurriculumUnit,
@@ -6,9 +7,10 @@ import {
   type SourceCredit,
 } from '../../../protocol/learning/service.ts'
 import type { ReadableDb } from '../../runtime/database.ts'
+import { materialRows } from '../store/materials.ts'
 import { type NotebookRow, notebookRow } from '../store/notebooks.ts'
 import { type ConceptRow, conceptRows, hasUnitsByRule } from '../store/paths.ts'
-import { type BookLabel, bookOf, labelOf } from './book_label.ts'
+import { type BookLabel, bookOf } from './book_label.ts'
 import { summaryOf } from './shelf.ts'
 import {
   contentOfSection,
@@ -36,7 +38,7 @@ export function notebookDetail(db: ReadableDb, notebookId: string): NotebookDeta
     recommendedStart: startOf(studied, now)?.id,
     reviewCount: studied.filter((unit) => isDue(unit, now)).length,
     nextDueMs: nextDueMs(studied, now),
-    sourceCredits: [creditOf(db, notebook)],
+    sourceCredits: creditsOf(db, notebook),
   }
 }
 
@@ -44,16 +46,31 @@ export function goalOf({ goal }: Pick<NotebookRow, 'goal'>): LearningGoal {
   return goal === null ? LearningGoal.of.explore() : (JSON.parse(goal) as LearningGoal)
 }
 
-export function creditOf(db: ReadableDb, notebook: NotebookRow): SourceCredit {
-  const { title, author, edition } = labelOf(db, notebook)
-  const words = wordsOfService(notebook.language)
-  const isBook = bookOf(db, notebook.id)?.chapterCount !== undefined
-  return {
-    title,
-    author: author || words.ownMaterial,
-    edition: words.edition(edition),
-    licenseNote: isBook ? words.licenseOfBook : words.licenseOfOwn,
-  }
+/** The book that a notebook was made from, and what somebody has put in themselves. */
+export function creditsOf(
+  db: ReadableDb,
+  { id, language }: Pick<NotebookRow, 'id' | 'language'>,
+): SourceCredit[] {
+  const words = wordsOfService(language)
+  const book = bookOf(db, id)
+  const isBuiltIn = book?.chapterCount !== undefined
+  const own = materialRows(db, id)
+    .filter(({ is_from_book }) => !isBuiltIn || is_from_book === 0)
+    .map(({ name, address }) => ({
+      title: name,
+      author: (address !== null && URL.parse(address)?.hostname) || words.ownMaterial,
+      edition: '',
+      licenseNote: words.licenseOfOwn,
+    }))
+  return isBuiltIn ? [creditOfBook(book, language), ...own] : own
+}
+
+export function creditOfBook(
+  { title, author, edition }: Pick<BookLabel, 'title' | 'author' | 'edition'>,
+  language: LearningLanguage,
+): SourceCredit {
+  const words = wordsOfService(language)
+  return { title, author, edition: words.edition(edition), licenseNote: words.licenseOfBook }
 }
 
 export function unitsOf(

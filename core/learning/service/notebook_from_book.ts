@@ -25,7 +25,7 @@ export function addBuiltInBook(db: WritableDb, book: BuiltInBook): string {
   const { id, slug, title, author, subject, edition, cards } = book
   const label = { slug, title, author, subject, edition, chapterCount: cards.length }
   return addFromBook(db, { bookId: id, label, language: 'zh-CN' }, (notebookId, pathId) => {
-    for (const name of [title, `${subject}讲授投影片`, `${author}讲授音频`])
+    for (const name of [title, `${subject}讲授投影片`, `${author}讲授提纲`])
       addMaterial(db, notebookId, {
         id: crypto.randomUUID(),
         name,

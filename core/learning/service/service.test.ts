@@ -351,6 +351,10 @@ test('what is shared stands on the square until it is withdrawn, and whoever add
   assert.deepEqual(await call(calls.subscribeSquareBook, { session, bookId: shared.bookId }), copy)
   assert.notEqual(copy.notebook.id, of.notebookId)
   assert.deepEqual(
+    copy.sourceCredits.map(({ title }) => title),
+    ['Notes'],
+  )
+  assert.deepEqual(
     copy.curriculum.map(({ kind, units }) => [
       kind,
       ...units.map(({ title, progress }) => [title, progress]),

@@ -7,7 +7,7 @@ import { readBuiltInBooks } from '../books/read_books.ts'
 import { missingContent, type NotebookRow, notebookRow } from '../store/notebooks.ts'
 import { conceptRows } from '../store/paths.ts'
 import { labelOf, subscriptions } from './book_label.ts'
-import { creditOf, unitsOf } from './learning_map.ts'
+import { creditOfBook, creditsOf, unitsOf } from './learning_map.ts'
 import { addBuiltInBook, addSharedBook } from './notebook_from_book.ts'
 import { preparationOf, sharedBookOf } from './shelf.ts'
 import { studiedUnitsOf } from './study_store.ts'
@@ -27,12 +27,11 @@ export async function squareBookDetail(db: ReadableDb, bookId: string): Promise<
   const notebookOf = subscriptions(db)
   const book = (await readBuiltInBooks()).find(({ id }) => id === bookId)
   if (book) {
-    const { title, author, edition, cards } = book
     const words = wordsOfService('zh-CN')
     return {
       book: builtInBook(book, notebookOf),
-      sourceCredits: [{ title, author, edition: words.edition(edition), licenseNote: words.licenseOfBook }],
-      units: cards.map((card) => ({
+      sourceCredits: [creditOfBook(book, 'zh-CN')],
+      units: book.cards.map((card) => ({
         title: card.title,
         goal: card.tagGroups.map((group) => group.title).join(words.separator),
       })),
@@ -42,7 +41,7 @@ export async function squareBookDetail(db: ReadableDb, bookId: string): Promise<
   const units = unitsOf(db, notebook, studiedUnitsOf(db, notebook.id))
   return {
     book: sharedBook(db, notebook, notebookOf),
-    sourceCredits: [creditOf(db, notebook)],
+    sourceCredits: creditsOf(db, notebook),
     units: units.map(({ title, goal = '' }) => ({ title, goal })),
   }
 }
