@@ -285,13 +285,13 @@ test('a new group gets a name past the last window, a tab of its own, and is the
       name,
     )
   await isChosen('Reading list')
-  await overview.until([])
+  await overview.until(['Home'])
   await overview.press('browser-window-bar-add-button')
   await element(overview.window, 'workspace-scene-fullscreen')
   await browser.close()
 
   const again = await Overview.open(await openTestBrowser(t, { profile, size: phone }))
-  await eventually(() => again.titles(), ['Home'])
+  await eventually(() => again.titles(), ['Home', 'Home'])
   const windows = () => again.window.$$eval('[role="tab"]', (tabs) => tabs.map((tab) => tab.textContent))
   await eventually(windows, ['1 Tab', 'Reading list', 'Private', ''])
   await isChosen('Reading list', again)

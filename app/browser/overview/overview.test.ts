@@ -130,7 +130,7 @@ test('the menu of a card offers what is possible with its tab', async () => {
   await entry(first, 'tab-duplicate').onSelected?.()
   const [, copy = ''] = cards()
   assert.ok(copy)
-  const opened = await openWindow({ name: 'Beside', focus: false, isEmpty: true })
+  const opened = await openWindow({ name: 'Beside', focus: false })
   assert.ok(opened.outcome === 'success')
   assert.deepEqual(possible(first), ['复制标签页', '移动标签页', '关闭标签页', '关闭其他标签页'])
   const targets = entry(copy, 'tab-move').children as readonly MenuAction[]
@@ -142,5 +142,5 @@ test('the menu of a card offers what is possible with its tab', async () => {
     ],
   )
   await targets[1]?.onSelected?.()
-  assert.deepEqual([cards(), gridOf(opened.value).tabIds], [[first], [copy]])
+  assert.deepEqual([cards(), gridOf(opened.value).tabIds.slice(1)], [[first], [copy]])
 })

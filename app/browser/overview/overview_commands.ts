@@ -15,7 +15,7 @@ import {
   createTabGroup,
 } from '../workspace/workspace.ts'
 import { closeTabFromOverview, closeWithCards, leaveCard } from './closing_tabs.ts'
-import { windowPager } from './overview_windows.ts'
+import { bringToFront, windowPager } from './overview_windows.ts'
 import { chosenWindowId } from './window_pager/window_pager.ts'
 
 /** Answers whether it was done. */
@@ -66,5 +66,9 @@ export function openWindowInView(): void {
 
 /** The name stays for another try when there is no window for it. */
 export function createTabGroupFromOverview(name: string): Promise<void> {
-  return windowPager.makeWindow(() => createTabGroup(name, { focus: true, isEmpty: true }))
+  return windowPager.makeWindow(async () => {
+    const windowId = await createTabGroup(name, { focus: false })
+    if (windowId !== undefined) bringToFront(windowId)
+    return windowId
+  })
 }

@@ -3,11 +3,14 @@ import { createdTabs } from '../scene/created_tabs.ts'
 import { focusWindow, workspaceGraphProvider } from '../workspace/workspace.ts'
 import { settledWindowId, WindowPager } from './window_pager/window_pager.ts'
 
-/** Where the overview is among the windows. The one it rests on comes to the front. */
-export const windowPager = new WindowPager((windowId) => {
+/** For a window whose cards are in view: none of them is opened for it, however new it is. */
+export function bringToFront(windowId: string): void {
   createdTabs.forget()
   void focusWindow(windowId)
-})
+}
+
+/** Where the overview is among the windows. The one it rests on comes to the front. */
+export const windowPager = new WindowPager(bringToFront)
 
 let lastInFront: string | undefined
 

@@ -83,9 +83,8 @@ test('a new tab comes to the front, also when it is the only one', async () => {
 test('a window that is chosen among the cards shows them, also when a tab was opened there a moment ago', async () => {
   stage.showOverview()
   frames.pass(2000)
-  await createTabGroup('Group', { focus: false, isEmpty: true })
+  await createTabGroup('Group', { focus: false })
   const other = store.get(workspaceGraphProvider).windows.findIndex(({ name }) => name === 'Group')
-  await openTab({ windowId: windowPager.state.windowIds[other] ?? '', url: 'vexlan://version', focus: false })
   windowPager.select(other)
   while (store.get(activeWindowProvider)?.name !== 'Group') {
     frames.pass(20)

@@ -39,7 +39,7 @@ export async function openNewTabFromScreen(url: string): Promise<void> {
 /** Answers the new window's id, or none when there is none. */
 export async function createTabGroup(
   name: string,
-  options: Pick<NewWindow, 'focus' | 'isEmpty'>,
+  options: Pick<NewWindow, 'focus'>,
 ): Promise<string | undefined> {
   if (name.trim() === '') return undefined
   const message = pair('无法新建标签页组，请稍后重试。', 'Could not create the tab group. Please try again.')

@@ -16,8 +16,6 @@ export interface NewWindow {
   /** One tab for each. Without any, and without a tab to move, the window gets the home page. */
   readonly urls?: readonly string[]
   readonly moveTabId?: string | undefined
-  /** Without any tab, for whoever opens the first one by hand. */
-  readonly isEmpty?: boolean
   readonly focus: boolean
 }
 
@@ -26,18 +24,13 @@ export async function openWindow({
   name,
   urls = [],
   moveTabId,
-  isEmpty = false,
   focus,
 }: NewWindow): Promise<CommandResult<string>> {
   if (!urls.every(canOpenLink)) return refused('workspace.createUnselectedWindow', noPage)
   const created = await windowServiceClient.createUnselectedWindow(name)
   if (created.outcome !== 'success') return created
   const window = created.value
-  const filled = await fillWindow(
-    window,
-    urls.length > 0 || moveTabId || isEmpty ? urls : [homeUrl],
-    moveTabId,
-  )
+  const filled = await fillWindow(window, urls.length > 0 || moveTabId ? urls : [homeUrl], moveTabId)
   if (filled.outcome !== 'success') await windowServiceClient.closeWindow(window.id)
   await restoreWorkspace()
   if (filled.outcome !== 'success') return filled
