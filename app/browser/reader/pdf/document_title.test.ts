@@ -8,6 +8,7 @@ const titles: [title: string, request: Partial<Parameters<typeof documentTitle>[
   ['报告', { contentDisposition: `inline; size=1; FILENAME="报告.pdf"; filename*=UTF-8''x.pdf` }],
   ['Suggested', { contentDisposition: 'attachment', suggestedFilename: ' Suggested.PDF' }],
   ['annual report.v2', { contentDisposition: 'attachment; filename=""' }],
+  ['2301.12345', { url: 'https://papers.test/pdf/2301.12345' }],
   ['papers.test', { url: 'https://papers.test/' }],
   ['100%', { url: 'https://papers.test/100%' }],
 ]

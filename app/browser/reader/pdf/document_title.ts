@@ -2,7 +2,7 @@ import type { DownloadStartRequest } from '../../../../protocol/web_view/web_vie
 
 /** What a document of the web is called before anybody has read it. */
 export function documentTitle({ contentDisposition, suggestedFilename, url }: DownloadStartRequest): string {
-  const suggested = suggestedFilename?.trim().replace(/\.pdf$/i, '')
+  const suggested = withoutPdf(suggestedFilename?.trim() ?? '')
   return titleFromDisposition(contentDisposition ?? '') || suggested || titleFromUrl(url)
 }
 
@@ -22,7 +22,7 @@ export function titleFromDisposition(disposition: string): string | undefined {
 
 export function titleFromUrl(url: string): string {
   const { hostname = '', pathname = '' } = URL.parse(url) ?? {}
-  return withoutEnding(decode(pathname.split('/').at(-1) ?? '').trim()) || hostname || url
+  return withoutPdf(decode(pathname.split('/').at(-1) ?? '').trim()) || hostname || url
 }
 
 /** For the file that a shared document becomes. */
@@ -33,6 +33,9 @@ export function pdfShareFileName(title: string): string {
     .replace(/\s+/g, ' ')
   return /\.pdf$/i.test(name) ? name : `${name || 'document'}.pdf`
 }
+
+/** An address often ends in a number with a point in it. */
+const withoutPdf = (name: string) => name.replace(/\.pdf$/i, '')
 
 const withoutEnding = (name: string) => name.replace(/(?<=.)\.[^.]*$/s, '')
 
