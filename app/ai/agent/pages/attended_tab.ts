@@ -51,7 +51,7 @@ export class AttendedTab {
   constructor(tab: BrowserTabRuntime) {
     this.tab = tab
     // A page that stands still draws nothing, and hears of no scrolling.
-    this.#ends.push(holdPage(tab, 'agent_work'))
+    this.#ends.push(holdPage(tab, 'page-operation'))
     const place = () => tab.drawUnseen(store.get(pageAreaProvider))
     place()
     this.#ends.push(store.sub(pageAreaProvider, place))

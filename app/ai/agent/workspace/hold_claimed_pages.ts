@@ -17,7 +17,7 @@ function follow(): void {
   }
   for (const tabId of claims.keys()) {
     const tab = findTab(tabId)
-    if (tab && !held.has(tabId)) held.set(tabId, holdPage(tab, 'agent_claim'))
+    if (tab && !held.has(tabId)) held.set(tabId, holdPage(tab, 'page-operation'))
   }
 }
 store.sub(agentWorkspaceControllerProvider, follow)

@@ -35,12 +35,17 @@ addTabPageService((tab) => {
   }
 })
 
+const dividers = {
+  downloads: { id: 'browser-link-download-divider', kind: 'divider' },
+  extensions: { id: 'browser-link-extension-divider', kind: 'divider' },
+} as const
+
 function entriesFor(tab: BrowserTabRuntime, place: PressedPlace): readonly MenuEntry[] {
-  const parts = contextMenuParts.entries().map(([, part]) => part(tab, place))
-  const dividerOf = (index: number) =>
-    ({ id: `browser-link-extension-divider-${index}`, kind: 'divider' }) as const
-  const added = parts.filter(({ length }) => length > 0)
-  return [...ownEntries(tab, place), ...added.flatMap((entries, index) => [dividerOf(index), ...entries])]
+  const added = contextMenuParts.entries().flatMap(([name, part]) => {
+    const entries = part(tab, place)
+    return entries.length > 0 ? [dividers[name], ...entries] : []
+  })
+  return [...ownEntries(tab, place), ...added]
 }
 
 function ownEntries(tab: BrowserTabRuntime, { extra: url, selected }: PressedPlace): readonly MenuEntry[] {
