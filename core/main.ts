@@ -56,7 +56,10 @@ function offer(content: PrivateContent): string {
   return path
 }
 
-const { start, ...options } = workerData as Omit<CoreOptions, 'send' | 'offer' | 'tellHost' | 'report'> & {
+const { start, ...options } = workerData as Omit<
+  CoreOptions,
+  'send' | 'offer' | 'tellHost' | 'report' | 'onRescue'
+> & {
   start: StartOptions
 }
 const core = new Core({
@@ -65,6 +68,7 @@ const core = new Core({
   offer,
   tellHost: (wish) => port.postMessage({ wish }),
   report: (report) => port.postMessage({ report }),
+  onRescue: () => port.postMessage({ rescuing: true }),
   end: () => process.exit(1),
   searchOrigin: process.env.VEXLAN_SEARCH_ORIGIN,
   // Tests leave nothing in the person's own store.

@@ -28,6 +28,7 @@ export type CoreStart = Pick<StartRecord, 'themeMode' | 'reduceMotion'> &
 type FromThread =
   | string
   | { readonly started: CoreStart }
+  | { readonly rescuing: true }
   | { readonly offered: PrivateContent; readonly path: string }
   | { readonly wish: DownloadWish }
   | { readonly report: ActivityReport }
@@ -52,6 +53,8 @@ export class CoreThread {
   #lastQuestion = 0
   readonly started: Promise<CoreStart>
   #reportStart: (start: CoreStart) => void = () => {}
+  /** It saves what a damaged database still holds, and answers nothing until then. */
+  isRescuing = false
 
   constructor(options: CoreThreadOptions, events: CoreThreadEvents) {
     this.#options = options
@@ -116,7 +119,11 @@ export class CoreThread {
       else if ('wish' in message) this.#events.onWish(message.wish)
       else if ('report' in message) this.#events.onReport(message.report)
       else if ('question' in message) this.#takeAnswer(message)
-      else this.#reportStart(message.started)
+      else if ('rescuing' in message) this.isRescuing = true
+      else {
+        this.isRescuing = false
+        this.#reportStart(message.started)
+      }
     })
     worker.on('error', (thrown) => {
       error = thrown

@@ -48,7 +48,15 @@ export function firstDocument(options: FirstDocumentOptions): (how: HowToBegin) 
     // The answers are as old as the core: a window that is loaded anew asks itself.
     const known = isFirst && isPrivate && answers ? { answers, texts } : undefined
     isFirst = false
-    const record = { ...identity, isCalm, files: { language, onboarding, glassStyle }, ...look, known }
+    const { isRescuing } = core
+    const record = {
+      ...identity,
+      isCalm,
+      isRescuing,
+      files: { language, onboarding, glassStyle },
+      ...look,
+      known,
+    }
     return page(record, JSON.parse(parts) as string[], hasButtonsOnLeft ?? false)
   }
 }

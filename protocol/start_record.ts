@@ -14,6 +14,8 @@ export interface StartRecord {
   readonly receivers?: readonly ReceiverName[]
   /** The window has just been lost again and again: it shows nothing of what was open. */
   readonly isCalm?: boolean
+  /** The core is busy with what a damaged database still holds. */
+  readonly isRescuing?: boolean
   /** The first run counts as done and every guide as seen, whatever is stored. */
   readonly skipsIntroductions?: boolean
   /** Texts of the small files as they were at the start; absent when there was none. */

@@ -90,7 +90,7 @@ test('the address field stands open from the first frame on, and nothing fades',
 const unusableDatabases = [
   {
     name: 'damaged',
-    reason: 'file is not a database',
+    reason: 'The file is damaged.',
     write: (path: string) => writeFileSync(path, 'no database at all. '.repeat(400)),
   },
   {
@@ -134,14 +134,14 @@ test('a damaged page of the database costs what stood on it, and the person hear
   await clickOn(first.window, 'settings-theme-dark')
   await first.window.waitForSelector('html[data-theme=dark]')
   await first.close()
-  const { tab: page = 0 } = readNotedPlaces(path)?.roots ?? {}
+  const { bookmark_node: page = 0 } = readNotedPlaces(path)?.roots ?? {}
   writeFileSync(path, readFileSync(path).fill(0xff, (page - 1) * 4096, page * 4096))
 
   const second = await openTestBrowser(t, { profile })
   await second.window.waitForSelector('html[data-theme=dark]')
-  await second.window.waitForSelector('::-p-text(Lost in part: tabs)')
+  await second.window.waitForSelector('::-p-text(Lost: bookmarks)')
   await clickOn(second.window, 'confirm-lost-data')
   const db = new Database(path)
   t.after(() => db.close())
-  while (readLostData(db).lost.length > 0) await pause(20)
+  while (readLostData(db).gone.length > 0) await pause(20)
 })

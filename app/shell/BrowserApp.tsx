@@ -5,7 +5,8 @@ import { LifecycleConsole } from '../browser/pages/lifecycle/LifecycleConsole.ts
 import { Scene } from '../browser/scene/Scene.tsx'
 import { BrowserToastHost } from '../design/overlays/BrowserToastHost.tsx'
 import { GlassModalHost } from '../design/overlays/GlassModalHost.tsx'
-import { appLocaleProvider, useTexts } from '../l10n/l10n.ts'
+import { appLocaleProvider, pair, useTexts } from '../l10n/l10n.ts'
+import { startRecord } from '../platform/start_record.ts'
 import { logErrorText } from '../telemetry/log_error_text.ts'
 import { PerformancePanel } from '../telemetry/performance/PerformancePanel.tsx'
 import styles from './BrowserApp.module.css'
@@ -29,7 +30,8 @@ export function BrowserApp() {
 function StartupContent() {
   const bootstrap = useAtomValue(appBootstrapProvider)
   const texts = useTexts().app
-  if (bootstrap.phase === 'loading') return <div data-testid="app-startup-blank" />
+  if (bootstrap.phase === 'loading')
+    return <div data-testid="app-startup-blank">{startRecord.isRescuing && <RescueNote />}</div>
 
   const failure =
     bootstrap.phase === 'error'
@@ -56,6 +58,17 @@ function StartupContent() {
         onClearData={isForbidden ? undefined : clearLocalDataAndRetry}
       />
     </div>
+  )
+}
+
+function RescueNote() {
+  return (
+    <p role="status" className={styles.rescue}>
+      {pair(
+        '数据文件已损坏，正在恢复能读取的内容。这可能需要一点时间。',
+        'The file with your data is damaged. What can be read is being restored. This may take a moment.',
+      )}
+    </p>
   )
 }
 

@@ -1,9 +1,6 @@
 import { atom } from 'jotai'
-import { forbiddenFileCode, InitError } from '../../protocol/errors.ts'
-import { OperationError } from '../../protocol/wire/wire.ts'
 import { startWorkspace } from '../browser/workspace/start_workspace.ts'
 import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
-import { pair } from '../l10n/l10n.ts'
 import { clearFeatureData } from '../platform/local_data.ts'
 import { startRecord } from '../platform/start_record.ts'
 import { store } from '../platform/store.ts'
@@ -11,8 +8,8 @@ import { parseThemeMode, type ThemeMode } from '../platform/theme_mode.ts'
 import { warmStartupPreferences } from '../settings/preferences/startup_preferences.ts'
 import { readThemeModePreference } from '../settings/preferences/theme_mode_preference.ts'
 import { logError, logWarning } from '../telemetry/app_logger.ts'
-import { logErrorText } from '../telemetry/log_error_text.ts'
 import { clearWebEngineCache } from '../webview/engine_cache.ts'
+import { explainFailedStart } from './explain_failed_start.ts'
 
 export interface StartupStorageStatus {
   readonly storageReady: boolean
@@ -62,26 +59,8 @@ async function bootstrapStorage(): Promise<AppBootstrapResult> {
     return { status: { storageReady: true }, themeMode }
   } catch (error) {
     logError('while initializing the core and its storage for the start', error, 'BrowserStartup')
-    return { status: { storageReady: false, ...explainFailure(error) }, themeMode }
+    return { status: { storageReady: false, ...explainFailedStart(error) }, themeMode }
   }
-}
-
-function explainFailure(error: unknown): Omit<StartupStorageStatus, 'storageReady'> {
-  const value = error instanceof OperationError ? error.value : undefined
-  if (InitError.is(value) && value.tag === 'storageMigration' && value.field0.tag === 'versionTooNew') {
-    return {
-      message: pair('这些数据由更新版本的 Vexlan 写入。', 'It was written by a newer version of Vexlan.'),
-    }
-  }
-  if (InitError.is(value) && value.tag === 'database' && value.fault.errorCode === forbiddenFileCode) {
-    const folder = startRecord.supportFolder
-    const message = pair(
-      `你没有读写 ${folder} 中文件的权限。`,
-      `You may not read and write the files in ${folder}.`,
-    )
-    return { message, isForbidden: true }
-  }
-  return { message: logErrorText(error) }
 }
 
 let isOutcomeLogged = false

@@ -208,9 +208,12 @@ test('no copy stays of a file from which nothing is missing', () => {
   const path = newPath()
   openStorage(path).database.close()
   markDamaged(path)
-  const { database, isRescued } = openStorage(path)
+  let isAnnounced = false
+  const { database, isRescued } = openStorage(path, () => {
+    isAnnounced = true
+  })
   database.close()
-  assert.deepEqual([isRescued, copyOfDamaged(path)], [true, undefined])
+  assert.deepEqual([isAnnounced, isRescued, copyOfDamaged(path)], [true, true, undefined])
 })
 
 test('saving that was interrupted goes on with the next start, and the old log never meets the new file', () => {

@@ -37,9 +37,13 @@ export class Answers {
   readonly #openStreams = new Map<number, () => void>()
   readonly #faults: FaultList
   readonly #send: (reply: Reply) => void
-  readonly #onFailed: (error: unknown) => void
+  readonly #onFailed: (error: unknown) => 'ask again' | undefined
 
-  constructor(faults: FaultList, send: (reply: Reply) => void, onFailed: (error: unknown) => void) {
+  constructor(
+    faults: FaultList,
+    send: (reply: Reply) => void,
+    onFailed: (error: unknown) => 'ask again' | undefined,
+  ) {
     this.#faults = faults
     this.#send = send
     this.#onFailed = onFailed
@@ -102,7 +106,7 @@ export class Answers {
     }
   }
 
-  async call({ port, operationId, arguments: args }: Call): Promise<void> {
+  async call({ port, operationId, arguments: args }: Omit<Call, 'union' | 'tag'>): Promise<void> {
     const known = this.#answerers.get(operationId)
     if (!known) {
       this.#send({ port, message: panicReply(`the core has no operation ${operationId}`) })
@@ -115,8 +119,8 @@ export class Answers {
       const value = pending instanceof Promise ? await pending : pending
       this.#send({ port, message: successReply(operation.gives, value) })
     } catch (error) {
-      this.#onFailed(error)
-      this.#send({ port, message: this.#failure(operation, error) })
+      if (this.#onFailed(error)) await this.call({ port, operationId, arguments: args })
+      else this.#send({ port, message: this.#failure(operation, error) })
     }
   }
 

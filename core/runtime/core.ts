@@ -66,6 +66,8 @@ export interface CoreOptions {
   readonly offer: (content: PrivateContent) => string
   /** Secrets go where the system keeps them. Else they lie beside the database. */
   readonly usesSystemStore?: boolean
+  /** Begins to save what a damaged database still holds. */
+  readonly onRescue?: () => void
   /** Ends the core in the middle of everything. The next call starts it again. */
   readonly end?: () => void
   /** One server in the place of all search engines, each under a path of its name. */
@@ -104,7 +106,7 @@ export class Core {
 
   constructor(options: CoreOptions) {
     this.options = options
-    this.answers = new Answers(this.faults, options.send, (error) => this.#noticeDamage(error))
+    this.answers = new Answers(this.faults, options.send, (error) => this.#mendAfter(error))
     this.vault = new KeyVault(options.supportFolder, { usesSystemStore: options.usesSystemStore ?? false })
     this.workspace = new WorkspaceStores(this.db)
     this.sites = new SiteIdentity(this)
@@ -152,6 +154,16 @@ export class Core {
   /** Where a conversation is kept. */
   readonly threadDb = (thread: number): Database =>
     isPrivateThread(thread) ? this.privateThreads.db() : this.db()
+
+  #mendAfter(error: unknown): 'ask again' | undefined {
+    try {
+      if (!isDamage(error) && this.open?.mendAfter(error)) return 'ask again'
+      this.#noticeDamage(error)
+    } catch (found) {
+      this.#noticeDamage(found)
+    }
+    return undefined
+  }
 
   /** Its next start saves what can be read; whoever waits for an answer asks again. Once is enough. */
   #noticeDamage(error: unknown): void {

@@ -75,7 +75,7 @@ export class Database implements WritableDb {
   }
 
   /** A function of ours for statements and triggers. */
-  define(name: string, run: (value: SQLOutputValue) => undefined): void {
+  define(name: string, run: (value: SQLOutputValue) => SQLInputValue | undefined): void {
     this.#sqlite.function(name, (value) => run(value) ?? null)
   }
 

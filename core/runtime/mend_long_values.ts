@@ -13,7 +13,11 @@ const cutTitle = (table: string, length: number) =>
 const cutAddress = (table: string) =>
   `UPDATE ${table} SET url = substr(url, 1, instr(substr(url, 9), '/') + 8) WHERE ${isLong('url', storedAddress)}`
 
+/** In milliseconds. No calendar goes on after it, and a list with such a day could not be shown. */
+const lastDay = 8.64e15
+
 const steps = [
+  `DELETE FROM visit WHERE visited_at_ms > ${lastDay}`,
   cutTitle('navigation_entry', title),
   cutAddress('navigation_entry'),
   // People name their bookmarks themselves.

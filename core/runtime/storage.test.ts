@@ -15,7 +15,6 @@ import {
 import { Handle, type OperationError } from '../../protocol/wire/wire.ts'
 import { getWorkspaceGraph } from '../../protocol/workspace/record_operations.ts'
 import { cutLongVisits } from './mend_long_values.ts'
-import { mendTexts } from './mend_texts.ts'
 import { testCore } from './test_core.ts'
 
 /** Each is something that no version of ours has ever written. */
@@ -39,7 +38,12 @@ test('a tab with an address that an extension had until the last start shows its
     db.run(
       `INSERT INTO extension VALUES (NULL, ?, '1', '', '', ?, '', '', x'', 1, 0, '[]', '[]')`,
       id,
-      JSON.stringify({ web_accessible_resources: [{ resources }] }),
+      JSON.stringify({
+        manifest_version: 3,
+        name: id,
+        version: '1',
+        web_accessible_resources: [{ resources }],
+      }),
     )
   const stored = [
     ['https://site.example/', 'https://1.vexlan-extension.invalid/work.html?game#top'],
@@ -154,37 +158,38 @@ test('a chat without its record is known by what was said in it, and a tab witho
   )
 })
 
-test('nonsense in every text of every table stops no start, and spoils no list', async () => {
-  const first = testCore()
-  await first.open()
-  const db = first.core.db()
-  db.execute('PRAGMA foreign_keys = OFF')
-  const tables = db.all<{ name: string }>(
-    "SELECT name FROM pragma_table_list WHERE schema = 'main' AND type = 'table' AND name NOT LIKE 'sqlite_%'",
-  )
-  for (const { name } of tables) {
-    const values = db
-      .all<{ type: string }>('SELECT type FROM pragma_table_info(?)', name)
-      .map(({ type }) => (type === 'TEXT' ? "'{x'" : type === 'BLOB' ? "x'00'" : '1'))
-    db.execute(`INSERT OR REPLACE INTO ${name} VALUES (${values})`)
-  }
-  db.execute('UPDATE sync_state SET is_merging = 0')
-  first.core.close()
+/** In every text: no JSON at all, and such of another shape. */
+for (const nonsense of ['{x', '[1]', '{}', 'null'])
+  test(`${nonsense} in every text of every table stops no start, and spoils no list`, async () => {
+    const first = testCore()
+    await first.open()
+    const db = first.core.db()
+    db.execute('PRAGMA foreign_keys = OFF')
+    const tables = db.all<{ name: string }>(
+      "SELECT name FROM pragma_table_list WHERE schema = 'main' AND type = 'table' AND name NOT LIKE 'sqlite_%'",
+    )
+    for (const { name } of tables) {
+      const values = db
+        .all<{ type: string }>('SELECT type FROM pragma_table_info(?)', name)
+        .map(({ type }) => (type === 'TEXT' ? `'${nonsense}'` : type === 'BLOB' ? "x'00'" : '1'))
+      db.execute(`INSERT OR REPLACE INTO ${name} VALUES (${values})`)
+    }
+    db.execute('UPDATE sync_state SET is_merging = 0')
+    first.core.close()
 
-  const next = testCore(first.folder)
-  await next.open()
-  assert.equal(mendTexts(next.core.db()), 0)
-  const { entries } = await next.call(getAgentThreadCatalog, { target: ConversationTarget.of.global() })
-  const learning = Handle.standing('LearningSession')
-  const notebooks = await next.call(listNotebooks, { session: learning })
-  const browserDownloads = Handle.standing('BrowserDownloads')
-  const downloads = await next.call(listDownloads, { downloads: browserDownloads, limit: 9 })
-  const providers = await next.call(listProviders, { store: Handle.standing('AgentConfigStore') })
-  assert.deepEqual(
-    [entries, notebooks, downloads, providers].map(({ length }) => length),
-    [1, 1, 1, 0],
-  )
-})
+    const next = testCore(first.folder)
+    await next.open()
+    const { entries } = await next.call(getAgentThreadCatalog, { target: ConversationTarget.of.global() })
+    const learning = Handle.standing('LearningSession')
+    const notebooks = await next.call(listNotebooks, { session: learning })
+    const browserDownloads = Handle.standing('BrowserDownloads')
+    const downloads = await next.call(listDownloads, { downloads: browserDownloads, limit: 9 })
+    const providers = await next.call(listProviders, { store: Handle.standing('AgentConfigStore') })
+    assert.deepEqual(
+      [entries, notebooks, downloads, providers].map(({ length }) => length),
+      [1, 1, 1, 0],
+    )
+  })
 
 test('a database that the person may not read is told from a damaged one', async (t) => {
   const { core, dbPath, folder, open } = testCore()
@@ -213,7 +218,7 @@ test('what is too long to be waited for is cut with every start, however it has 
     INSERT INTO navigation_entry (tab_id, history_index, url, title, visited_at_ms) VALUES (1, 0, ${long}, ${long}, 1);
     INSERT INTO bookmark_node VALUES ('long', NULL, ${long}, ${long}, 'a', 1, 1);
     INSERT INTO preference VALUES ('themeMode', '"' || ${long} || '"');
-    INSERT INTO visit (url, title, visited_at_ms) VALUES ('b:', ${long}, 1), (${long}, '', 1);`)
+    INSERT INTO visit (url, title, visited_at_ms) VALUES ('b:', ${long}, 1), (${long}, '', 1), ('c:', '', 9e15);`)
   core.close()
 
   const next = testCore(folder)

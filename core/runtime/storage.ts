@@ -23,9 +23,9 @@ import { dropRemovals, noteAgain, stopNoting } from '../sync/rescued_tables.ts'
 import { withoutNoting } from '../sync/shared_data.ts'
 import { mendExtensionTabs } from '../workspace/mend_extension_tabs.ts'
 import { mendWorkspace } from '../workspace/mend_workspace.ts'
+import { mayComeFromText, mendTexts } from './broken_texts.ts'
 import { Database } from './database.ts'
 import { cutLongVisits, mendLongValues } from './mend_long_values.ts'
-import { mendTexts } from './mend_texts.ts'
 import { migrate, schemaVersionOf } from './migrations.ts'
 
 /** What is only in the log is lost when the power fails, or the log. */
@@ -37,16 +37,22 @@ export interface OpenedStorage {
   readonly mendedRows: number
   /** The file was damaged, and a new one has taken its place. */
   readonly isRescued: boolean
+  /** Whether a stored text that nobody understands may have been the reason, and is gone: the same may go well now. */
+  readonly mendAfter: (error: unknown) => boolean
 }
 
-/** Opens the database, whatever has happened to it: what can be read is there afterwards. */
-export function openStorage(path: string): OpenedStorage {
+/** Opens the database, whatever has happened to it: what can be read is there afterwards. That may take a while. */
+export function openStorage(path: string, onRescue?: () => void): OpenedStorage {
   finishRescue(path)
-  if (isMarkedDamaged(path) && rescue(path)) return openRescued(path)
+  const isSaved = () => {
+    onRescue?.()
+    return rescue(path)
+  }
+  if (isMarkedDamaged(path) && isSaved()) return openRescued(path)
   try {
     return open(path, { isRescued: false })
   } catch (error) {
-    if (!isDamage(error) || !rescue(path)) throw error
+    if (!isDamage(error) || !isSaved()) throw error
     return openRescued(path)
   }
 }
@@ -71,20 +77,14 @@ function open(path: string, { isRescued }: Pick<OpenedStorage, 'isRescued'>): Op
       const tables = new Set(tablesOf(database).map(({ name }) => name))
       noteLostTables(database, tables.difference(new Set(noted.emptyTables)))
     }
-    const mendedRows = withoutNoting(database, () => {
-      const brokenTexts = mendTexts(database)
-      addDefaultBookmarks(database)
-      endLeftRuns(database)
-      mendExtensionTabs(database)
-      return (
-        brokenTexts +
-        mendLongValues(database) +
-        mendPreferences(database) +
-        mendWorkspace(database) +
-        mendBookmarks(database) +
-        mendThreads(database)
-      )
-    })
+    const mendAfter = mendOnce(database)
+    let mendedRows: number
+    try {
+      mendedRows = mendAll(database)
+    } catch (error) {
+      if (!mendAfter(error)) throw error
+      mendedRows = mendAll(database)
+    }
     forgetStoredPrivateThreads(database)
     settle(database, path)
     database.beforeClose(() => settle(database, path))
@@ -94,10 +94,37 @@ function open(path: string, { isRescued }: Pick<OpenedStorage, 'isRescued'>): Op
       areVisitsChecked = true
       settle(database, path)
     })
-    return { database, mendedRows, isRescued }
+    return { database, mendedRows, isRescued, mendAfter }
   } catch (error) {
     database.close()
     throw error
+  }
+}
+
+function mendAll(database: Database): number {
+  return withoutNoting(database, () => {
+    const brokenTexts = mendTexts(database, 'otherTables')
+    addDefaultBookmarks(database)
+    endLeftRuns(database)
+    mendExtensionTabs(database)
+    return (
+      brokenTexts +
+      mendLongValues(database) +
+      mendPreferences(database) +
+      mendWorkspace(database) +
+      mendBookmarks(database) +
+      mendThreads(database)
+    )
+  })
+}
+
+/** While the browser runs, no text breaks that was whole before. */
+function mendOnce(database: Database): OpenedStorage['mendAfter'] {
+  let isMended = false
+  return (error) => {
+    if (isMended || !mayComeFromText(error)) return false
+    isMended = true
+    return withoutNoting(database, () => mendTexts(database, 'longTables')) > 0
   }
 }
 

@@ -71,6 +71,23 @@ test('a long thread begins with its end, and whoever comes back gets only what i
   window.core.close()
 })
 
+test('a message that nobody can read costs that message, and not its chat', async () => {
+  for (const nonsense of ['{x', '[1]', '{}']) {
+    const first = testCore()
+    await first.open()
+    const thread = await first.call(calls.createAgentThread, { target, title: 'New chat' })
+    for (const turn of ['one', 'two']) addTurn(first, thread, turn, completed)
+    first.core.db().run("UPDATE agent_item SET view = ? WHERE id = 'one!'", nonsense)
+    first.core.close()
+    const next = testCore(first.folder)
+    await next.open()
+    const heard = next.listen(calls.followAgentThread, { thread, knownRevision: 0 })
+    await heard.started
+    assert.deepEqual(shown(heard.items), ['one?', 'two?', 'two!'], nonsense)
+    next.core.close()
+  }
+})
+
 test('an answer grows without a word missing or doubled, whenever somebody begins to listen', async () => {
   const window = testCore()
   await window.open()
