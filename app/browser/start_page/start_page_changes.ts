@@ -16,9 +16,10 @@ import { keepOnlyOwnPicture, storeOwnPicture } from './background/own_picture.ts
 
 /** A new background is ready to be seen before it is stored, so that no start page is ever without one. */
 export async function updateStartPage(change: Partial<StartPagePreference>): Promise<OperationResult<void>> {
-  const next = { ...preferenceStore.read('startPage'), ...change }
-  await prewarmStartPageWallpaper(next)
-  return savePreference('startPage', next)
+  const changed = () => ({ ...preferenceStore.read('startPage'), ...change })
+  await prewarmStartPageWallpaper(changed())
+  // A large picture takes its time, in which the person may have changed something else.
+  return savePreference('startPage', changed())
 }
 
 /** The picture before it stays until the new one is in its place. */

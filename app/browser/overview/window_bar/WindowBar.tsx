@@ -173,7 +173,7 @@ function Entry({
     >
       {Icon && <Icon aria-hidden size={isIconOnly ? 18 : 16} />}
       {!isIconOnly && <span className={styles.label}>{label}</span>}
-      <CountBadge count={badge} />
+      <CountBadge count={badge} data-testid={`browser-window-tab-badge-${index}`} />
     </button>
   )
 }
