@@ -9,6 +9,7 @@ import { luminanceOf, schemeOf, textOn } from '../app/design/luminance.ts'
 import { startPageWallpapers } from '../app/settings/preferences/start_page_preference.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import { eventually } from './eventually.ts'
+import { pressKey } from './person_keys.ts'
 import { element, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -187,7 +188,7 @@ test('favourites open in their tab, change places with a mouse, and make a folde
   await order(window, ['Folder', one, four])
   await first.close()
 
-  const second = await openTestBrowser(t, { profile, size })
+  const second = await openTestBrowser(t, { profile, size: { ...size, height: 560 } })
   const again = second.window
   await again.waitForSelector(`${seen('home-favorites')} [data-kind="folder"]`)
   await order(again, ['Folder', one, four])
@@ -205,8 +206,15 @@ test('favourites open in their tab, change places with a mouse, and make a folde
   await again.keyboard.type(site.url('/'))
   await again.keyboard.press('Enter')
   await again.waitForSelector('[role="dialog"]', { hidden: true })
+  const scroll = () => again.$eval(seen('browser-bookmark-home-scroll'), ({ scrollTop }) => scrollTop)
+  await again.$eval(seen('browser-bookmark-home-scroll'), (page) => page.scrollTo(0, 30))
   await bookmark.click()
   await second.chromium.waitForTarget((target) => target.url() === site.url('/'))
+  await again.waitForSelector(seen('home-favorites'), { hidden: true })
+  // Whoever goes back finds the page as they have left it.
+  await pressKey(again, 'Alt+ArrowLeft')
+  await element(again, 'home-favorites-folder-back')
+  assert.equal(await scroll(), 30)
 })
 
 test('the first frame has the favourites and the notebooks, so that nothing below them moves', async (t) => {

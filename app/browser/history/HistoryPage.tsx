@@ -1,4 +1,4 @@
-import { useAtomValue } from 'jotai'
+import { type PrimitiveAtom, useAtomValue } from 'jotai'
 import { ChevronDown, Trash2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { ListPageHeader } from '../../design/bars/ListPageHeader.tsx'
@@ -10,6 +10,7 @@ import { TimelineConnector } from '../../design/pieces/TimelineConnector.tsx'
 import { dateFormat } from '../../l10n/date_format.ts'
 import { appLocaleProvider, useTexts } from '../../l10n/l10n.ts'
 import { ListMessage, ListProgress } from '../saved_page/list_states.tsx'
+import { useScrollPlace } from '../tabs/page_memory.ts'
 import styles from './HistoryPage.module.css'
 import { HistoryRow } from './HistoryRow.tsx'
 import { clearHistoryFromScreen, deleteVisitsFromScreen } from './history_commands.tsx'
@@ -19,6 +20,8 @@ import { useHeldRows } from './use_held_rows.ts'
 
 interface HistoryPageProps {
   readonly list: HistoryList
+  /** How far it is scrolled. */
+  readonly place: PrimitiveAtom<number>
   readonly query: string | undefined
   readonly onQueryChanged: (query: string) => void
   /** With a search field of its own. */
@@ -32,11 +35,12 @@ interface HistoryPageProps {
 const entriesOnCard = 16
 
 /** Where the person has been, day by day. */
-export function HistoryPage({ list, query = '', ...rest }: HistoryPageProps) {
+export function HistoryPage({ list, place, query = '', ...rest }: HistoryPageProps) {
   const { onQueryChanged, isWide, isOnCard, onOpenUrl } = rest
   const texts = useTexts().browser.history
   const { phase, entries, hasMore, query: answered } = useAtomValue(list.provider)
   const area = useHeldRows(list, !isOnCard)
+  useScrollPlace(area, isOnCard ? undefined : place)
   const rows = useMemo(() => {
     const shown = isOnCard ? entries.slice(0, entriesOnCard) : entries
     return groupHistoryByDay(shown).flatMap(({ day, groups }) => [

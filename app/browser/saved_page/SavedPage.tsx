@@ -42,6 +42,7 @@ export function SavedPage({ state, isOnCard = false, onOpenUrl, onClose }: Saved
       <BookmarkManagerPage
         folderId={folderId}
         onFolderSelected={(id) => state.showFolder(id)}
+        place={state.places.bookmark}
         query={bookmarkQuery}
         onQueryChanged={(text) => state.search(text)}
         {...{ isWide, isOnCard, onOpenUrl }}
@@ -54,6 +55,7 @@ export function SavedPage({ state, isOnCard = false, onOpenUrl, onClose }: Saved
     () => (
       <HistoryPage
         list={state.history}
+        place={state.places.history}
         query={historyQuery}
         onQueryChanged={(text) => state.search(text)}
         {...{ isWide, isOnCard, onOpenUrl }}

@@ -19,6 +19,8 @@ interface SavedPagePlace {
 /** Where a saved page is. The tab's page and the small one on its card show the same. */
 export class SavedPageState {
   readonly history = new HistoryList()
+  /** How far each list is scrolled. */
+  readonly places = { bookmark: atom(0), history: atom(0) }
   readonly #place
   readonly provider
 

@@ -4,6 +4,7 @@ import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
 import { usePreference } from '../../settings/preferences/preference_store.ts'
 import { cssColour } from '../chrome/edge_colours.ts'
+import { useKeptPlace } from '../tabs/page_memory.ts'
 import { activeTabIdProvider } from '../workspace/workspace.ts'
 import { startPageBackgroundProvider } from './background/background.ts'
 import { customizeStartPage } from './customize/customize_start_page.tsx'
@@ -22,6 +23,7 @@ export const StartPage = memo(({ tabId, isOnCard = false }: StartPageProps) => {
   const background = useAtomValue(startPageBackgroundProvider)
   const { sections, hidden, hideEditButton } = usePreference('startPage')
   const offered = useAtomValue(offeredSectionsProvider)
+  const scroller = useKeptPlace(tabId, 'start page', isOnCard)
   return (
     <div
       className={styles.page}
@@ -39,7 +41,7 @@ export const StartPage = memo(({ tabId, isOnCard = false }: StartPageProps) => {
           data-testid="start-page-background"
         />
       )}
-      <div className={styles.scroll} data-testid="browser-bookmark-home-scroll">
+      <div ref={scroller} className={styles.scroll} data-testid="browser-bookmark-home-scroll">
         <main className={styles.column} aria-label={texts.startPage}>
           <Header tabId={tabId} isOnCard={isOnCard} />
           <IntroductionCard />

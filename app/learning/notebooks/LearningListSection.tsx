@@ -3,6 +3,7 @@ import { BookOpen } from 'lucide-react'
 import { useState } from 'react'
 import type { LearningNotebook } from '../../../protocol/learning/notebooks.ts'
 import { SectionCard, SectionTitle } from '../../browser/start_page/section_parts.tsx'
+import { usePageState } from '../../browser/tabs/page_memory.ts'
 import { SliverReveal } from '../../design/motion/components/SliverReveal.tsx'
 import { StaggeredEntrance, type StaggerSpec } from '../../design/motion/components/StaggeredEntrance.tsx'
 import { InsetDividerLine } from '../../design/pieces/dividers.tsx'
@@ -22,10 +23,10 @@ const collapsedRows = 3
 const entrance: StaggerSpec = { itemDurationMs: 620, staggerMs: 45, offset: 10 }
 
 /** The notebooks on the start page. */
-export function LearningListSection() {
+export function LearningListSection({ tabId }: { readonly tabId: string }) {
   const texts = useTexts().browser.bookmarkHome
   const { value: notebooks, error } = useAtomValue(notebookListProvider)
-  const [isExpanded, setExpanded] = useState(false)
+  const [isExpanded, setExpanded] = usePageState(tabId, 'all notebooks', false)
   // Later start pages find them there already.
   const [enters] = useState(notebooks === undefined)
   const content = () => {

@@ -1,15 +1,15 @@
-import { atom, useAtomValue } from 'jotai'
+import { useAtomValue } from 'jotai'
 import { ChevronRight, RefreshCw, Sparkles } from 'lucide-react'
-import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { workspaceDestinationProvider } from '../../browser/scene/scene.ts'
 import { browserTabProvider } from '../../browser/tabs/open_tabs.ts'
+import { useKeptPlace, usePageState } from '../../browser/tabs/page_memory.ts'
 import { shownUrl } from '../../browser/tabs/tab_state.ts'
 import { activeTabIdProvider } from '../../browser/workspace/workspace.ts'
 import { SegmentedTabStrip } from '../../design/controls/SegmentedTabStrip.tsx'
 import { Spinner } from '../../design/pieces/Spinner.tsx'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
-import { store } from '../../platform/store.ts'
 import { NotesList } from './NotesList.tsx'
 import styles from './ReleaseNotesPage.module.css'
 import { ReleaseVersionCard } from './ReleaseVersionCard.tsx'
@@ -28,9 +28,6 @@ interface ReleaseNotesPageProps {
   readonly isOnCard?: boolean
 }
 
-/** Whether the person wants to see the history, by tab and address: the tab's card shows the same. */
-const choices = atom<ReadonlyMap<string, boolean>>(new Map())
-
 /** What each version has brought. */
 export function ReleaseNotesPage({ tabId, isOnCard = false }: ReleaseNotesPageProps) {
   const url = shownUrl(useAtomValue(browserTabProvider(tabId)))
@@ -39,7 +36,7 @@ export function ReleaseNotesPage({ tabId, isOnCard = false }: ReleaseNotesPagePr
   useEffect(() => {
     if (!isOnCard) void refreshReleaseNotesFeed()
   }, [url, isOnCard])
-  const scroller = useKeptPlace(`${tabId} ${url}`, isOnCard)
+  const scroller = useKeptPlace(tabId, url, isOnCard)
   return (
     <div ref={scroller} className={styles.page} data-testid="release-notes-page">
       <main className={styles.column}>
@@ -56,26 +53,6 @@ export function ReleaseNotesPage({ tabId, isOnCard = false }: ReleaseNotesPagePr
       </main>
     </div>
   )
-}
-
-/** How far each page has been read: whoever comes back to its tab goes on there, and its card shows it. */
-const places = atom<ReadonlyMap<string, number>>(new Map())
-
-function useKeptPlace(key: string, isOnCard: boolean): RefObject<HTMLDivElement | null> {
-  const scroller = useRef<HTMLDivElement>(null)
-  const place = useAtomValue(places).get(key) ?? 0
-  useLayoutEffect(() => {
-    const element = scroller.current as HTMLDivElement
-    element.scrollTop = store.get(places).get(key) ?? 0
-    if (isOnCard) return
-    const keep = () => store.set(places, new Map(store.get(places)).set(key, element.scrollTop))
-    element.addEventListener('scrollend', keep)
-    return () => element.removeEventListener('scrollend', keep)
-  }, [key, isOnCard])
-  useLayoutEffect(() => {
-    if (isOnCard) scroller.current?.scrollTo(0, place)
-  }, [place, isOnCard])
-  return scroller
 }
 
 function LoadFailure() {
@@ -104,11 +81,10 @@ interface NotesProps extends Required<ReleaseNotesPageProps> {
 
 function Notes({ feed, url, tabId, isOnCard }: NotesProps) {
   const texts = useTexts().releaseNotes
-  const key = `${tabId} ${url}`
-  const choice = useAtomValue(choices).get(key)
+  /** Whether the person wants to see the history. */
+  const [choice, choose] = usePageState<boolean | undefined>(tabId, `choice ${url}`, undefined)
   const notes = shownNotes(feed, url, choice)
   useAcknowledgement(tabId, isOnCard ? undefined : notes.seen)
-  const choose = (isHistory: boolean) => store.set(choices, new Map(store.get(choices)).set(key, isHistory))
   return (
     <div className={styles.card}>
       {notes.hasModes && (

@@ -7,6 +7,7 @@ import { useTexts } from '../../../l10n/l10n.ts'
 import { openAddress } from '../../omnibox/open_address.ts'
 import { SectionTitle } from '../../start_page/section_parts.tsx'
 import { findTab } from '../../tabs/open_tabs.ts'
+import { usePageState } from '../../tabs/page_memory.ts'
 import {
   type BookmarkNode,
   type BookmarkTreeSnapshot,
@@ -20,15 +21,16 @@ import { foldersFirst } from './folders_first.ts'
 import type { Point } from './tile_grid.ts'
 
 const collapsedRows = 3
+const noFolders: ReadonlySet<string | undefined> = new Set()
 
 /** One folder of bookmarks at a time, from the top: folders first. */
 export function FavoritesSection({ tabId }: { readonly tabId: string }) {
   const { bookmarkHome: texts, bookmarks: bookmarkTexts } = useTexts().browser
   const tree = useAtomValue(browserBookmarkProvider)
-  const [chosenId, setChosenId] = useState<string>()
+  const [chosenId, setChosenId] = usePageState<string | undefined>(tabId, 'favorites folder', undefined)
   // A folder that was deleted leaves its place to the top.
   const folder = folderById(tree, chosenId)
-  const [expandedFolders, setExpandedFolders] = useState<ReadonlySet<string | undefined>>(new Set())
+  const [expandedFolders, setExpandedFolders] = usePageState(tabId, 'whole favorites', noFolders)
   const [entrance, setEntrance] = useState<Point>()
   const [columns, setColumns] = useState(latestColumns)
   const [isLeaving, setLeaving] = useState(false)

@@ -1,4 +1,4 @@
-import { useAtomValue } from 'jotai'
+import { type PrimitiveAtom, useAtomValue } from 'jotai'
 import { ChevronLeft, Ellipsis, FolderPlus, Plus } from 'lucide-react'
 import { memo, type ReactNode, useDeferredValue, useMemo, useRef } from 'react'
 import { PageScrollArea } from '../../../design/bars/PageScrollArea.tsx'
@@ -15,6 +15,7 @@ import { readableTitle } from '../../../l10n/writing_direction.ts'
 import { siteTitle } from '../../history/site_text.ts'
 import { ListMessage, ListProgress } from '../../saved_page/list_states.tsx'
 import { SiteRow } from '../../site_icons/SiteRow.tsx'
+import { useScrollPlace } from '../../tabs/page_memory.ts'
 import { openInNewTab } from '../../workspace/open_in_new_tab.ts'
 import {
   type BookmarkNode,
@@ -34,6 +35,8 @@ interface BookmarkManagerPageProps {
   /** None for the top. */
   readonly folderId: string | undefined
   readonly onFolderSelected: (folderId: string | undefined) => void
+  /** How far the list is scrolled. */
+  readonly place: PrimitiveAtom<number>
   readonly query: string | undefined
   readonly onQueryChanged: (query: string) => void
   /** Beside a list of all folders, and with a search field of its own. */
@@ -48,7 +51,7 @@ const rowsOnCard = 16
 
 /** The saved pages of one folder, or all that match a search. */
 export function BookmarkManagerPage(props: BookmarkManagerPageProps) {
-  const { folderId, onFolderSelected, query = '', onQueryChanged, isWide, isOnCard, onOpenUrl } = props
+  const { folderId, onFolderSelected, place, query = '', onQueryChanged, isWide, isOnCard, onOpenUrl } = props
   const texts = useTexts().browser.bookmarks
   const tree = useAtomValue(browserBookmarkProvider)
   // A long list must not hold up the field in which somebody types.
@@ -65,9 +68,11 @@ export function BookmarkManagerPage(props: BookmarkManagerPageProps) {
   // Another folder is another list; only what changes within one moves.
   const listed = isSearching ? `search ${searched}` : `folder ${folder?.id}`
   const newFolder = () => promptNewFolder(folderById(tree, folderId)?.id)
+  const area = useRef<HTMLDivElement>(null)
+  useScrollPlace(area, isOnCard ? undefined : place)
 
   return (
-    <PageScrollArea listed={listed} data-testid="browser-bookmarks-scroll">
+    <PageScrollArea ref={area} listed={listed} data-testid="browser-bookmarks-scroll">
       {isWide ? (
         <GlassSearchField
           className={styles.search ?? ''}
