@@ -9,7 +9,9 @@ export interface HomePageProps {
 export function HomePageFrame({ children }: { readonly children: ReactNode }) {
   return (
     <div className={styles.page}>
-      <div className={styles.column}>{children}</div>
+      <div className={styles.column} data-testid="学习内容列">
+        {children}
+      </div>
     </div>
   )
 }

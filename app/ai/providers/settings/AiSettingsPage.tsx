@@ -55,7 +55,7 @@ function Configuration() {
   if (!settings || isSetUp === undefined) return <Spinner />
   if (settings.loadError !== undefined)
     return (
-      <div role="alert" className={styles.failure}>
+      <div role="alert" className={styles.failure} data-testid="browser-settings-load-error">
         <strong>{texts.operationFailed}</strong>
         {describeErrorForUser(settings.loadError)}
         <GlassActionButton label={texts.retry} onPressed={() => void loadAiSettings()} />

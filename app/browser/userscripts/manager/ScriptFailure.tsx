@@ -12,7 +12,7 @@ interface ScriptFailureProps {
 export function ScriptFailure({ error, onRetry }: ScriptFailureProps) {
   const texts = useTexts().browser.userScripts
   return (
-    <div role="alert" className={styles.failure}>
+    <div role="alert" className={styles.failure} data-testid="browser-settings-load-error">
       <strong>{texts.title}</strong>
       {texts.operationFailed({ error: describeErrorForUser(error) })}
       <GlassActionButton label={pair('重试', 'Retry')} onPressed={onRetry} data-testid="userscript-retry" />

@@ -1,9 +1,10 @@
-import { useState } from 'react'
+import { type CSSProperties, useState } from 'react'
 import type { SquareBook } from '../../../../protocol/learning/service.ts'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { GlassSearchField } from '../../../design/controls/GlassSearchField.tsx'
 import { SegmentedTabStrip } from '../../../design/controls/SegmentedTabStrip.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
+import { useWidthOf } from '../../../design/use_width_of.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { BookCover } from '../../kit/covers/BookCover.tsx'
 import { LearningAsyncView } from '../../kit/LearningAsyncView.tsx'
@@ -62,16 +63,32 @@ export function CourseSquarePage() {
                 data-testid="square-disciplines"
               />
               {shown.length === 0 && <p className={styles.empty}>{texts.noMatch}</p>}
-              <div className={styles.grid} data-testid="course-square">
-                {shown.map((book, at) => (
-                  <SquareBookCard key={book.id} book={book} onOpen={() => openTextbooks(shown, at)} />
-                ))}
-              </div>
+              <BookGrid books={shown} />
             </div>
           )
         }}
       </LearningAsyncView>
     </HomePageFrame>
+  )
+}
+
+/** Of the grid itself: the page has its edges besides. */
+const threeColumnsFrom = 612
+
+function BookGrid({ books }: { readonly books: readonly SquareBook[] }) {
+  const [box, isWide] = useWidthOf(threeColumnsFrom)
+  const columns = isWide ? 3 : 2
+  return (
+    <div
+      ref={box}
+      className={styles.grid}
+      style={{ '--columns': columns } as CSSProperties}
+      data-testid={`学习广场网格-${columns}`}
+    >
+      {books.map((book, at) => (
+        <SquareBookCard key={book.id} book={book} onOpen={() => openTextbooks(books, at)} />
+      ))}
+    </div>
   )
 }
 
