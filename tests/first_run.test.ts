@@ -149,6 +149,14 @@ test('whoever declines ends the browser and is asked again', async (t) => {
   assert.equal(existsSync(recordOf(first)), false)
   const second = await start(t, { profile })
   await isShown(second.window, 'onboarding-step-0')
+  // Also who has agreed, and goes back to it.
+  await press(second.window, 'onboarding-welcome-continue')
+  await isShown(second.window, 'onboarding-step-1')
+  await press(second.window, 'onboarding-back')
+  await press(second.window, 'onboarding-welcome-decline')
+  await second.closed
+  const third = await start(t, { profile })
+  await isShown(third.window, 'onboarding-step-0')
 })
 
 test('who types an address at once ends the guide that has come over its field, and loses no letter', async (t) => {

@@ -52,14 +52,28 @@ export async function persistOnboardingCompletion(
   version: number,
   consentDocVersion?: string,
 ): Promise<void> {
-  const records = parseOnboardingCompletion(await callHost(supportFiles.read, fileName))
+  const records = await readRecords()
   const now = Date.now()
   records.set(flow, {
     version,
     completedAtMs: now,
     ...(consentDocVersion !== undefined && { consentDocVersion, consentAgreedAtMs: now }),
   })
-  await callHost(supportFiles.write, { name: fileName, text: encodeOnboardingCompletion(records) })
+  await writeRecords(records)
+}
+
+/** As if the flow had never been completed. */
+export async function forgetOnboardingCompletion(flow: string): Promise<void> {
+  const records = await readRecords()
+  if (records.delete(flow)) await writeRecords(records)
+}
+
+async function readRecords(): Promise<Map<string, OnboardingCompletionRecord>> {
+  return parseOnboardingCompletion(await callHost(supportFiles.read, fileName))
+}
+
+function writeRecords(records: ReadonlyMap<string, OnboardingCompletionRecord>): Promise<void> {
+  return callHost(supportFiles.write, { name: fileName, text: encodeOnboardingCompletion(records) })
 }
 
 export function readInitialSetupRecord(text: string | undefined): OnboardingCompletionRecord | undefined {

@@ -3,6 +3,7 @@ import { startRecord } from '../platform/start_record.ts'
 import { store } from '../platform/store.ts'
 import { logError } from '../telemetry/app_logger.ts'
 import {
+  forgetOnboardingCompletion,
   initialSetup,
   isInitialSetupCompleted,
   persistOnboardingCompletion,
@@ -26,4 +27,11 @@ export function giveConsent(): void {
     logError('while persisting onboarding completion', error, 'Onboarding'),
   )
   store.set(isGiven, true)
+}
+
+/** For whoever goes back to the terms and then refuses them: the next start asks again. */
+export async function withdrawConsent(): Promise<void> {
+  await forgetOnboardingCompletion(initialSetup.flow).catch((error) =>
+    logError('while withdrawing the consent', error, 'Onboarding'),
+  )
 }

@@ -1,5 +1,5 @@
 import { currentTranslations, useTexts } from '../../../l10n/l10n.ts'
-import { giveConsent } from '../../consent.ts'
+import { giveConsent, withdrawConsent } from '../../consent.ts'
 import { onboardingSteps } from '../../onboarding_steps.ts'
 import { StepHead } from '../StepHead.tsx'
 import { openLegalPage } from './legal_pages.ts'
@@ -13,11 +13,11 @@ onboardingSteps.add('welcome', {
   Body: Welcome,
   allowsBack: false,
   primary: { label: () => texts().accept, testId: 'onboarding-welcome-continue', run: giveConsent },
-  // Nothing is stored: the next start asks again.
   secondary: { label: () => texts().decline, testId: 'onboarding-welcome-decline', run: decline },
 })
 
-function decline(): false {
+async function decline(): Promise<false> {
+  await withdrawConsent()
   close()
   return false
 }
