@@ -11,7 +11,7 @@ export const learningMap: Texts['learningMap'] = {
   track: 'Track',
   allTracks: 'All tracks',
   core: 'Common core',
-  search: 'Search sections and goals',
+  search: 'Sections and goals',
   notReady: 'The learning map is being prepared. You can begin soon.',
   noMatch: 'No section found',
   mastered: ({ mastered, all }) => `${mastered}/${all} mastered`,
