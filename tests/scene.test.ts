@@ -181,6 +181,9 @@ test('the address moves the tabs, with a finger and with a mouse that lets go ov
   await scene.inFront(b)
   // What was a drag has not entered the field.
   await scene.hasKeyboardInPage()
+  // A finger that only rolls a little has.
+  await scene.drag(await scene.handle(), [9, -9])
+  await scene.window.waitForSelector('[data-testid="browser-address-bar-editable"]:focus')
 })
 
 test('the bar gives way to a page that is read; its last link and what stands at its edge stay in reach', async (t) => {

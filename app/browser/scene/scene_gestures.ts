@@ -11,8 +11,10 @@ import { addressEditor } from '../omnibox/omnibox.ts'
 import { isSceneAtRestProvider, workspaceDestinationProvider } from './scene_state.ts'
 import { stage } from './stage.ts'
 
-/** A press that moves less is a tap. */
+/** From here on the tab follows. */
 const slop = 4
+/** A finger rolls a little in a tap: one that has gone no further and moved the tab nowhere has pressed the address. */
+const tapSlop = 15
 /** A card in flight is caught by a finger that plainly goes up or down. */
 const catchSlop = 8
 
@@ -93,11 +95,13 @@ function followPress(down: PointerEvent, flying: ReturnType<typeof stage.flyingA
   velocity.add(down.clientX, down.clientY, down.timeStamp)
   let last = { x: down.clientX, y: down.clientY }
   let isDragging = false
+  let farthest = 0
   const move = (event: PointerEvent) => {
     if (event.pointerId !== down.pointerId) return
     const now = { x: event.clientX, y: event.clientY }
     velocity.add(now.x, now.y, event.timeStamp)
     const gone = { x: now.x - down.clientX, y: now.y - down.clientY }
+    farthest = Math.max(farthest, Math.hypot(gone.x, gone.y))
     if (!isDragging) {
       const isCaught = Math.abs(gone.y) >= catchSlop && Math.abs(gone.y) > Math.abs(gone.x)
       if (flying === undefined ? Math.hypot(gone.x, gone.y) < slop : !isCaught) return
@@ -114,8 +118,8 @@ function followPress(down: PointerEvent, flying: ReturnType<typeof stage.flyingA
   const release = (event: PointerEvent) => {
     if (event.pointerId !== down.pointerId) return
     if (isDragging) {
-      stage.endDrag(event.type === 'pointerup' ? velocity.at(event.timeStamp) : undefined)
-      swallowClick()
+      const isBack = stage.endDrag(event.type === 'pointerup' ? velocity.at(event.timeStamp) : undefined)
+      if (!isBack || farthest > tapSlop) swallowClick()
     } else if (flying?.isLeaving && event.type === 'pointerup') {
       // A tap turns it round, also when it has landed before the finger let go.
       void stage.openTab(flying.tabId)

@@ -126,8 +126,11 @@ class Stage {
     if (passed !== undefined) this.#changeTo(passed)
   }
 
-  /** With the speed of the finger in pixels a second; without it, the finger was taken away. */
-  endDrag(speed?: Point): void {
+  /**
+   * With the speed of the finger in pixels a second; without it, the finger was taken away. Answers whether the tab just
+   * goes back to where it was.
+   */
+  endDrag(speed?: Point): boolean {
     // It may have moved since the last frame.
     this.#draw()
     const { release, velocity } = this.#gesture.release(new Set(this.#neighbours.keys()), speed) ?? {}
@@ -136,6 +139,7 @@ class Stage {
       this.#flyToFront(this.#front, velocity)
       void activateTab(this.#front)
     } else if (release === -1 || release === 1) this.#changeTo(release)
+    return release === 'back'
   }
 
   // How tabs come and go.

@@ -16,7 +16,7 @@ import styles from './FeedbackFloatingButton.module.css'
 import { feedbackButtonProvider } from './feedback_button.ts'
 
 /** Further than this, a finger means to move it. */
-const dragAfter = 6
+const dragAfter = 10
 const collapseAfterMs = 320
 
 /** Floats at an edge of the workspace, wherever the person has put it, and opens the feedback. */
