@@ -132,9 +132,9 @@ export class BrowserTabRuntime {
     this.#showPage()
   }
 
-  /** How large the page is while nobody sees it, for somebody who works with it. */
-  drawUnseen(size: Pick<PagePlace, 'width' | 'height'> | undefined): void {
-    this.#unseenPlace = size && unseenPlace(size)
+  /** How large the page is while nobody sees it, for somebody who works with it or takes its picture. */
+  drawUnseen(size: Pick<PagePlace, 'width' | 'height'> | undefined, { isPictured = false } = {}): void {
+    this.#unseenPlace = size && unseenPlace(size, isPictured)
     if (!this.isPageShown) this.page?.place(this.#unseenPlace)
   }
 
@@ -222,9 +222,11 @@ const speck = 2
 
 /**
  * The engine all but stops a page that is wholly covered, off the screen or transparent. So it is drawn above all others,
- * as a speck that nobody can see.
+ * as a speck that nobody can see. Its picture would be blurred: for that it is drawn whole, and fainter still.
  */
-function unseenPlace({ width, height }: Pick<PagePlace, 'width' | 'height'>): PagePlace {
-  const frame = { left: 0, top: 0, width: speck, height: speck }
-  return { left: 0, top: 0, width, height, frame, order: 1000, opacity: 0.01, isUnseen: true }
+function unseenPlace(size: Pick<PagePlace, 'width' | 'height'>, isPictured: boolean): PagePlace {
+  const { width, height } = size
+  const frame = { left: 0, top: 0, ...(isPictured ? { width, height } : { width: speck, height: speck }) }
+  const opacity = isPictured ? 0.003 : 0.01
+  return { left: 0, top: 0, width, height, frame, order: 1000, opacity, isUnseen: true }
 }

@@ -140,7 +140,7 @@ export class PageExecution {
   async #pictureUnseen(): Promise<void> {
     const { picture, error } = this.#tab.state
     if ((picture && !picture.isPartial) || error !== undefined) return
-    this.#tab.drawUnseen(store.get(pageAreaProvider))
+    this.#tab.drawUnseen(store.get(pageAreaProvider), { isPictured: true })
     await keepTabPicture(this.#tab, this.#view)
     // Whoever works with it by now has it drawn for himself.
     if (!this.#situation?.isHeld) this.#tab.drawUnseen(undefined)
