@@ -43,10 +43,10 @@ test('a held button leads several pages back, and forward is there once somethin
   }
   assert.equal(await window.$('[data-testid="browser-navigation-forward"]'), null)
   await hold(window, 'browser-navigation-back')
-  await press(window, 'history-step-1')
+  await press(window, 'history-1')
   await until('/1')
   await hold(window, 'browser-navigation-forward')
-  await press(window, 'history-step-3')
+  await press(window, 'history-3')
   await until('/3')
 })
 

@@ -28,7 +28,7 @@ function stepsOf(tabId: string, direction: -1 | 1): MenuEntry[] {
   const navigation = findTab(tabId)?.navigation
   const steps = navigation?.stepsTowards(direction) ?? []
   return steps.map(({ index, url, title }) => ({
-    id: `history-step-${index}`,
+    id: `history-${index}`,
     title: nameOf(url, title),
     leading: <SiteIcon url={withoutPdfViewer(url)} {...(title && { title })} size={20} />,
     onSelected: () => navigation?.goToEntry(index),
