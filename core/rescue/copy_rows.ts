@@ -2,6 +2,7 @@ import type { Database, ReadableDb } from '../runtime/database.ts'
 import type { ReadableRows } from './readable_rows.ts'
 import { RowShape } from './row_shape.ts'
 import type { StoredRow } from './tree_page.ts'
+import { WholeTables } from './whole_tables.ts'
 import { withoutIndexes } from './without_indexes.ts'
 
 /** What SQLite says when the disk or the memory is to blame. Whatever else it says costs the row. */
@@ -73,7 +74,7 @@ export function copyRows(
   { derivedTables, knownElsewhere }: CopyOptions,
 ): CopiedTables {
   const shapes = shapesOf(db)
-  const fullIndexes = fullIndexesOf(db)
+  const whole = new WholeTables(readable, db)
   const names = tablesOf(db)
   const tables = new Map(
     names
@@ -85,14 +86,9 @@ export function copyRows(
     // Nobody knows what a table looked like that no version has.
     return !shape || (shape.fits(row) && row.values.length === shape.columns.length)
   })
-  const lost = new Set([...unplaced].filter((name) => tables.has(name)))
-  for (const [name, pages] of readable.missingPages) {
-    if (!tables.has(name)) continue
-    // An inner page holds no rows itself, unless the rows have no numbers. But it alone led to those below it.
-    const wasInner = pages === 1 && placed.has(name) && !shapes.get(name)?.isIndex
-    if (!wasInner || readable.hasStrayPages()) lost.add(name)
-  }
-  for (const name of readable.emptyTables) lost.delete(name)
+  /** They had a row that can't be read, or a page. */
+  const withoutRows = new Set<string>()
+  const withoutPages = new Set([...unplaced].filter((name) => tables.has(name)))
   const rowsOf = (name: string) =>
     readable.rowsOf(name).flatMap((row) => (row && shapes.get(name)?.fits(row) ? row : []))
   withoutIndexes(db, () => {
@@ -100,21 +96,29 @@ export function copyRows(
     readable.forEach((row, name) => {
       if (row && name === 'sqlite_sequence') lastNumbers.push(row)
       const table = tables.get(name)
-      if (table && !(row && table.take(row))) lost.add(name)
+      if (table && !(row && table.take(row))) withoutRows.add(name)
     })
     for (const { values } of lastNumbers) keepLastNumber(db, values)
+    for (const [name, pages] of readable.missingPages) {
+      if (!tables.has(name)) continue
+      // An inner page holds no rows itself, unless the rows have no numbers. But it alone led to those below it.
+      const wasInner = pages === 1 && placed.has(name) && !shapes.get(name)?.isIndex
+      if (!wasInner || readable.hasStrayPages()) withoutPages.add(name)
+    }
     for (const { table, index, rowsFrom } of knownElsewhere) {
-      if (!lost.has(table) || !(index in readable.places.roots)) continue
-      for (const row of rowsFrom(rowsOf(index), rowsOf)) tables.get(table)?.take(row)
+      const isTorn = withoutRows.has(table) || withoutPages.has(table)
+      if (!isTorn || !(index in readable.places.roots)) continue
+      const known = new Set(db.all<{ id: number }>(`SELECT rowid AS id FROM "${table}"`).map(({ id }) => id))
+      for (const row of rowsFrom(rowsOf(index), rowsOf))
+        if (!known.has(Number(row.rowId))) tables.get(table)?.take(row)
     }
   })
   for (const { name } of names) db.execute(derivedTables[name] ?? '')
-  for (const name of lost) {
-    const known = fullIndexes.get(name)?.find((index) => readable.isWhole(index))
-    const { rows = 0 } = db.get<{ rows: number }>(`SELECT count(*) AS rows FROM "${name}"`) ?? {}
-    if (known !== undefined && rows >= readable.rowsOf(known).length) lost.delete(name)
-  }
-  return { lost, pieced: placed }
+  for (const name of readable.emptyTables) withoutPages.delete(name)
+  const lost = [...withoutRows.union(withoutPages)].filter(
+    (name) => !whole.hasAllOfIndex(name) && (withoutRows.has(name) || !whole.hasAllNumbers(name)),
+  )
+  return { lost: new Set(lost), pieced: placed }
 }
 
 function shapesOf(db: ReadableDb): ReadonlyMap<string, RowShape> {
@@ -126,21 +130,6 @@ function shapesOf(db: ReadableDb): ReadonlyMap<string, RowShape> {
     ...indexes.map(({ name }) => [name, RowShape.ofIndex(db, name)] as const),
     ...tables.map(({ name, wr }) => [name, RowShape.ofTable(db, name, wr === 1)] as const),
   ])
-}
-
-/** Those with an entry for each row of their table. */
-function fullIndexesOf(db: ReadableDb): ReadonlyMap<string, readonly string[]> {
-  const indexes = db.all<{ name: string; table: string }>(
-    `SELECT index_list.name, sqlite_schema.name AS "table"
-      FROM sqlite_schema JOIN pragma_index_list(sqlite_schema.name) AS index_list
-      WHERE type = 'table' AND NOT partial`,
-  )
-  return new Map(
-    [...Map.groupBy(indexes, ({ table }) => table)].map(([table, own]) => [
-      table,
-      own.map(({ name }) => name),
-    ]),
-  )
 }
 
 /** A number that was given once is never given again, even if its row is lost. */

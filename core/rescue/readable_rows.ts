@@ -8,6 +8,11 @@ interface LoosePages {
   readonly unplaced: ReadonlySet<string>
 }
 
+interface NumberRange {
+  readonly after: number
+  readonly upTo: number
+}
+
 /** Everything in a damaged database that can still be read. */
 export class ReadableRows {
   readonly places: TreePlaces
@@ -114,6 +119,23 @@ export class ReadableRows {
       !this.missingPages.has(index) &&
       this.rowsOf(index).every((row) => row !== undefined)
     )
+  }
+
+  /** Where in a table its missing pages were, by the numbers of the rows. */
+  missingNumbers(table: string): readonly NumberRange[] {
+    const missing = new Set([...this.#parents.keys(), ...this.#names.keys()]).difference(this.#trees)
+    return [...missing].filter((page) => this.#ownerOf(page) === table).map((page) => this.#numbersOn(page))
+  }
+
+  /** The pages above tell which number each page ends with. */
+  #numbersOn(page: number): NumberRange {
+    const parent = this.#parents.get(page)
+    const above = parent === undefined ? undefined : readTreePage(this.#pages, parent)
+    if (parent === undefined || !above) return { after: 0, upTo: Number.MAX_SAFE_INTEGER }
+    const { after, upTo } = this.#numbersOn(parent)
+    const at = above.children.indexOf(page)
+    const last = above.lastNumbers()
+    return { after: last[at - 1] ?? after, upTo: last[at] ?? upTo }
   }
 
   /**

@@ -204,6 +204,24 @@ test('nobody hears of a loss where there was nothing to lose', () => {
   saved.close()
 })
 
+test('a history that comes back from what else knows it is not called lost', () => {
+  const path = newPath()
+  const { database } = openStorage(path)
+  for (let id = 1000; id < 1500; id++)
+    database.run('INSERT INTO visit (url, visited_at_ms) VALUES (?, 1)', `https://site.example/${id}`)
+  const leaves = (name: string) =>
+    database
+      .all<Page>("SELECT pageno FROM dbstat WHERE name = ? AND pagetype = 'leaf' ORDER BY path", name)
+      .map(({ pageno }) => pageno)
+  const [first = 0] = leaves('visit')
+  const other = leaves('visit_by_url').at(-1) ?? 0
+  const pages = [first, other, ...leaves('visit_by_time')]
+  database.close()
+  const saved = openDamaged(path, pages)
+  assert.deepEqual([count(saved).visit, readLostData(saved)], [500, { lost: [], gone: [] }])
+  saved.close()
+})
+
 test('no copy stays of a file from which nothing is missing', () => {
   const path = newPath()
   openStorage(path).database.close()

@@ -12,6 +12,8 @@ export interface TreePage {
   /** Indexes, and tables without row numbers, are trees of the same kind. */
   readonly isIndex: boolean
   readonly children: readonly number[]
+  /** Of the rows below each child but the last, in a table. None where it can't be read. */
+  lastNumbers(): readonly (number | undefined)[]
   /** None in the place of each row that can't be read. */
   rows(): readonly (StoredRow | undefined)[]
 }
@@ -37,16 +39,27 @@ export function readTreePage(pages: PageFile, number: number): TreePage | undefi
   if (cells.some((at) => at < pointers + count * 2 || at > pageSize - 4)) return undefined
   const children = isLeaf ? [] : [...cells, header + 8].map((at) => page.readUInt32BE(at))
   if (children.some((child) => child < 2 || child > pages.count)) return undefined
-  const readRow = (at: number) => {
+  const readRow = (at: number) => readCell(pages, page, isLeaf ? at : at + 4, isIndex)
+  const readNumber = (at: number) => Number(new Reader(page, at + 4).varint())
+  // The inner pages of a table only lead to its rows.
+  const hasRows = isLeaf || isIndex
+  return {
+    isIndex,
+    children,
+    lastNumbers: () => (hasRows ? [] : cells.map(orNothing(readNumber))),
+    rows: () => (hasRows ? cells.map(orNothing(readRow)) : []),
+  }
+}
+
+function orNothing<T>(read: (at: number) => T): (at: number) => T | undefined {
+  return (at) => {
     try {
-      return readCell(pages, page, isLeaf ? at : at + 4, isIndex)
+      return read(at)
     } catch (error) {
       if (error instanceof RangeError) return undefined
       throw error
     }
   }
-  // The inner pages of a table only lead to its rows.
-  return { isIndex, children, rows: () => (isLeaf || isIndex ? cells.map(readRow) : []) }
 }
 
 function readCell(pages: PageFile, page: Buffer, at: number, isIndex: boolean): StoredRow {
