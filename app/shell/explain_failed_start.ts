@@ -1,5 +1,6 @@
 import { forbiddenFileCode, InitError } from '../../protocol/errors.ts'
 import { OperationError } from '../../protocol/wire/wire.ts'
+import { describeErrorForUser } from '../l10n/error_messages.ts'
 import { pair } from '../l10n/l10n.ts'
 import { startRecord } from '../platform/start_record.ts'
 import { logErrorText } from '../telemetry/log_error_text.ts'
@@ -13,7 +14,7 @@ interface Explanation {
 /** Why the data can't be opened, in the language of the person. */
 export function explainFailedStart(error: unknown): Explanation {
   const value = error instanceof OperationError ? error.value : undefined
-  if (!InitError.is(value)) return { message: logErrorText(error) }
+  if (!InitError.is(value)) return { message: describeErrorForUser(error) }
   if (value.tag === 'storageMigration')
     return {
       message:
