@@ -22,7 +22,7 @@ const keys = {
     reload: ['F5', 'Main+R'],
     reloadFromOrigin: ['Main+F5', 'Shift+F5', 'Main+Shift+R'],
     editAddress: ['Main+L', 'Alt+D', 'F6'],
-    openSpotlight: ['Main+K'],
+    openSpotlight: ['Main+K', 'Main+Shift+K'],
     tab1: ['Main+1'],
     tab2: ['Main+2'],
     tab3: ['Main+3'],

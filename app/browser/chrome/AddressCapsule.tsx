@@ -18,6 +18,7 @@ export function AddressCapsule({
   readonly children: ReactNode
 }) {
   const { neighbourId, lookOf } = useTabSwipe(tabId)
+  const isMoving = neighbourId !== undefined
   const styleOf = (name: keyof CapsuleMotion) => (aside: number, up: number) => {
     const { opacity, x, y, scale } = lookOf(name, aside, up)
     return { opacity, translate: `${x}px ${y}px`, scale }
@@ -26,8 +27,15 @@ export function AddressCapsule({
   const incoming = useMotionStyle([stage.aside, stage.lifted], styleOf('incoming'))
   return (
     <div className={styles.capsule} data-moves-tabs>
-      <div ref={own}>{children}</div>
-      <div ref={incoming} className={styles.incoming} aria-hidden>
+      <div ref={own} data-testid={isMoving ? 'browser-address-bar-peek-current' : undefined}>
+        {children}
+      </div>
+      <div
+        ref={incoming}
+        className={styles.incoming}
+        aria-hidden
+        data-testid={isMoving ? 'browser-address-bar-peek-target' : undefined}
+      >
         {neighbourId !== undefined && <NeighbourAddress tabId={neighbourId} />}
       </div>
     </div>
