@@ -374,6 +374,12 @@ test('the colours at the edges follow the page', async (t) => {
   const web = await page.web(site.url('/'))
   await web.evaluate(() => document.body.classList.add('night'))
   await page.until('edgeColors', [0xff123456, 0xff000000])
+  // The body's colour goes on below its end.
+  await web.evaluate(() => {
+    document.querySelector('footer')?.remove()
+    document.body.style.cssText = 'height: 50vh; background: #abcdef !important'
+  })
+  await page.until('edgeColors', [0xff123456, 0xffabcdef])
 })
 
 test('an image of another site is read in the name of the page, which could only show it', async (t) => {

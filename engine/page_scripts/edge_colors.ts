@@ -52,7 +52,10 @@ function edgeColor(y: number): number | null {
 function colorAt(x: number, y: number): number | null {
   const layers = []
   for (const element of document.elementsFromPoint(x, y)) {
-    const { backgroundColor, backgroundImage, opacity } = getComputedStyle(element)
+    const painted = paintedBy(element)
+    if (!painted) continue
+    const { opacity } = getComputedStyle(element)
+    const { backgroundColor, backgroundImage } = getComputedStyle(painted)
     if (backgroundImage !== 'none' || element.matches('img, video, canvas, iframe')) return null
     const [red, green, blue, alpha] = parseColor(backgroundColor)
     layers.push({ color: [red, green, blue], alpha: alpha * Number(opacity) })
@@ -66,6 +69,16 @@ function colorAt(x: number, y: number): number | null {
     )
     .map(Math.round)
   return (0xff000000 | (red << 16) | (green << 8) | blue) >>> 0
+}
+
+/** Whose background is seen there: a root without one shows that of the body, which then has none in its own place. */
+function paintedBy(element: Element): Element | undefined {
+  const { body, documentElement: root } = document
+  if (!body || (element !== root && element !== body)) return element
+  const { backgroundColor, backgroundImage } = getComputedStyle(root)
+  const isBare = backgroundImage === 'none' && parseColor(backgroundColor)[3] === 0
+  if (!isBare) return element
+  return element === root ? body : undefined
 }
 
 /** What the engine paints behind a page without a background. */
