@@ -1,5 +1,6 @@
 import { TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
+import { runRepositoryAction, throwFailure } from '../../core_bridge/runtime/repository_support.ts'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { OneLineInput } from '../../design/form/OneLineInput.tsx'
 import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
@@ -41,7 +42,7 @@ export async function removeDevice(deviceId: string, name: string): Promise<void
   })
   if (!isAgreed) return
   await changeDevices(async () => {
-    await syncCalls.removeDevice(deviceId)
+    throwFailure(await runRepositoryAction('removeSyncDevice', () => syncCalls.removeDevice(deviceId)))
     return true
   })
 }

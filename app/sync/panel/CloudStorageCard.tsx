@@ -2,11 +2,11 @@ import { useAtomValue } from 'jotai'
 import { ChevronDown } from 'lucide-react'
 import { useState } from 'react'
 import type { SyncStorageUsage } from '../../../protocol/sync.ts'
+import { describeAccountError } from '../../account/account_errors.ts'
 import { SliverReveal } from '../../design/motion/components/SliverReveal.tsx'
 import { SegmentedUsageBar } from '../../design/pieces/SegmentedUsageBar.tsx'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
 import { formatByteSize } from '../../l10n/byte_size.ts'
-import { describeErrorForUser } from '../../l10n/error_messages.ts'
 import { useTexts } from '../../l10n/l10n.ts'
 import { cloudContentProvider } from '../sync_sources.ts'
 import styles from './CloudStorageCard.module.css'
@@ -46,7 +46,7 @@ export function CloudStorageCard({ usedBytes, limitBytes }: SyncStorageUsage) {
         {isKnown && <SegmentedUsageBar {...bar} showBar={false} showLegend />}
         <p className={styles.note}>
           {phase === 'loading' && texts.browser.cloudSync.storageLoading}
-          {phase === 'failed' && describeErrorForUser(error)}
+          {phase === 'failed' && describeAccountError(error)}
           {phase === 'loaded' && (isKnown ? texts.storage.syncNote : texts.storage.syncPending)}
         </p>
       </SliverReveal>

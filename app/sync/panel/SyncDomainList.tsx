@@ -1,7 +1,9 @@
 import { useAtomValue } from 'jotai'
 import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { describeAccountError } from '../../account/account_errors.ts'
 import { formatDownloadSize } from '../../browser/downloads/download_sizes.ts'
+import { runRepositoryAction, throwFailure } from '../../core_bridge/runtime/repository_support.ts'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { GlassSwitch } from '../../design/controls/GlassSwitch.tsx'
 import { SettingsRow } from '../../design/lists/SettingsRow.tsx'
@@ -45,12 +47,13 @@ export function SyncDomainList({ showsAmounts, isSyncing }: SyncDomainListProps)
     try {
       const purges = asks && (await askAboutCloudData({ name, bytes, clearsOnly: clears }))
       if (purges === undefined || sessionKey !== sessionKeyNow()) return
-      await syncCalls.setDomain(key, isOn, purges)
+      throwFailure(await runRepositoryAction('setSyncDomain', () => syncCalls.setDomain(key, isOn, purges)))
       store.set(domainUsageProvider)
       store.set(cloudStorageProvider)
       store.set(cloudContentProvider)
     } catch (error) {
-      await presentActionError(error, currentTranslations().browser.cloudSync.title)
+      const { title } = currentTranslations().browser.cloudSync
+      await presentActionError(error, title, describeAccountError(error))
     } finally {
       store.set(disabledDomainsProvider)
       setChanging(undefined)
