@@ -8,8 +8,8 @@ interface AccountOverviewTileProps {
   readonly title: string
   readonly phase: 'loading' | 'loaded' | 'failed'
   readonly count: number
-  /** The whole line; the number in it stands out. */
-  readonly countText: (count: ReactNode) => ReactNode
+  /** The whole line; `shown` is the number as it stands out there. */
+  readonly countText: (count: number, shown: ReactNode) => ReactNode
   readonly emptyHint: string
   readonly picture: ReactNode
   readonly onTap: () => void
@@ -36,5 +36,5 @@ function TileState({ phase, count, countText, emptyHint }: TileStateProps) {
   if (phase === 'loading') return <Spinner size={14} />
   if (phase === 'failed') return texts.assetUnavailable
   if (count === 0) return emptyHint
-  return countText(<b>{count}</b>)
+  return countText(count, <b>{count}</b>)
 }

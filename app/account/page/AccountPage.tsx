@@ -1,8 +1,9 @@
 import { useAtomValue } from 'jotai'
-import { ChevronLeft, CircleHelp, LogOut, Settings } from 'lucide-react'
+import { ChevronLeft, LogOut, Settings, ShieldQuestionMark } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { SegmentedPager } from '../../design/controls/SegmentedPager.tsx'
+import { ViewSwitcher } from '../../design/motion/components/ViewSwitcher.tsx'
 import { easeOutCubic } from '../../design/motion/motion.ts'
 import { useBackHandler } from '../../design/overlays/glass_modal_scope.ts'
 import { usePushPage } from '../../design/routes/pages.ts'
@@ -18,6 +19,7 @@ import { askAndSignOut } from './sign_out.tsx'
 import { useIdentities } from './use_identities.ts'
 
 const pageChange = { durationMs: 360, curve: easeOutCubic }
+const dockChange = { durationMs: 160 }
 
 interface AccountPageProps {
   readonly onClose: () => void
@@ -65,6 +67,27 @@ export function AccountPage({ onClose, showsCloudSync = false }: AccountPageProp
       />
     ),
   }
+  const dock = showsSecurity ? (
+    <GlassActionButton
+      icon={LogOut}
+      label={texts.securityPage.signOut}
+      width="100%"
+      height={52}
+      cornerRadius={26}
+      background="light-dark(#fdecea, #4a2723)"
+      contentColour="light-dark(#b3261e, #ffb4a9)"
+      data-testid="browser-account-logout-button"
+      onPressed={() => void signOut()}
+    />
+  ) : (
+    cloudSync && (
+      <cloudSync.Dock
+        onOpen={() =>
+          isSignedIn ? openCloudSync() : void openAccountAuthPage({ push, entryPoint: 'account' })
+        }
+      />
+    )
+  )
   return (
     <AccountPageFrame
       data-testid="browser-page"
@@ -79,33 +102,17 @@ export function AccountPage({ onClose, showsCloudSync = false }: AccountPageProp
       }
       trailing={
         <AccountBarButton
-          icon={showsSecurity ? CircleHelp : Settings}
+          icon={showsSecurity ? ShieldQuestionMark : Settings}
           tooltip={showsSecurity ? texts.securityPage.guide : texts.dashboard.account}
           data-testid={showsSecurity ? 'browser-account-security-guide' : 'browser-account-settings-button'}
           onPressed={showsSecurity ? showSecurityGuide : openSecurity}
         />
       }
       dock={
-        showsSecurity ? (
-          <GlassActionButton
-            icon={LogOut}
-            label={texts.securityPage.signOut}
-            width="100%"
-            height={52}
-            cornerRadius={26}
-            background="light-dark(#fdecea, #4a2723)"
-            contentColour="light-dark(#b3261e, #ffb4a9)"
-            data-testid="browser-account-logout-button"
-            onPressed={() => void signOut()}
-          />
-        ) : (
-          cloudSync && (
-            <cloudSync.Dock
-              onOpen={() =>
-                isSignedIn ? openCloudSync() : void openAccountAuthPage({ push, entryPoint: 'account' })
-              }
-            />
-          )
+        dock && (
+          <ViewSwitcher viewKey={showsSecurity ? 'signOut' : 'cloudSync'} timing={dockChange}>
+            {dock}
+          </ViewSwitcher>
         )
       }
     >

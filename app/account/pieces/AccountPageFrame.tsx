@@ -12,6 +12,8 @@ interface AccountPageFrameProps {
   readonly dock?: ReactNode
   /** Content that scrolls by itself takes the whole page. */
   readonly scrollable?: boolean
+  /** Of what scrolls. */
+  readonly scrollTestId?: string
   readonly children: ReactNode
   readonly 'data-testid': string
 }
@@ -22,6 +24,7 @@ export function AccountPageFrame({
   trailing,
   dock,
   scrollable = true,
+  scrollTestId,
   children,
   ...rest
 }: AccountPageFrameProps) {
@@ -34,7 +37,13 @@ export function AccountPageFrame({
         {leading}
         {trailing}
       </header>
-      {scrollable ? <main className={styles.scroll}>{children}</main> : children}
+      {scrollable ? (
+        <main className={styles.scroll} data-testid={scrollTestId}>
+          {children}
+        </main>
+      ) : (
+        children
+      )}
       {dock && <footer className={styles.dock}>{dock}</footer>}
     </div>
   )

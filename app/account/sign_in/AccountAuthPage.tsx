@@ -30,6 +30,7 @@ export function AccountAuthPage({ action, onClose }: AccountAuthPageProps) {
   return (
     <AccountPageFrame
       data-testid="account-auth-page"
+      scrollTestId="account-auth-scroll"
       leading={
         <AccountBarButton
           icon={ChevronLeft}

@@ -26,7 +26,12 @@ export function HeroAnchor({ link, shape, flyingContent, style, children, ...res
     }),
   )
   return (
-    <div {...rest} ref={element} style={{ ...style, visibility: isOpen ? 'hidden' : undefined }}>
+    <div
+      data-testid="liquid-hero-anchor-visibility"
+      {...rest}
+      ref={element}
+      style={{ ...style, visibility: isOpen ? 'hidden' : undefined }}
+    >
       {children}
     </div>
   )

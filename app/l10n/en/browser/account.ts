@@ -1,4 +1,4 @@
-import { counted } from '../../en/plural.ts'
+import { counted, plural } from '../../en/plural.ts'
 import { type Argument, type RichText, richText } from '../../forms.ts'
 import type { Texts } from '../../zh.ts'
 
@@ -17,10 +17,12 @@ export const account: Texts['browser']['account'] = {
     startLearning: 'Start learning',
     notebooks: 'My notebooks',
     notebooksEmpty: 'Start your first learning note',
-    notebookCount: (count: RichText) => richText(count, ' notebooks'),
+    notebookCount: (count: number, shown: RichText) =>
+      richText(shown, plural(count, { one: ' notebook', other: ' notebooks' })),
     bookmarks: 'Bookmarks',
     bookmarksEmpty: 'Keep your favorite pages here',
-    bookmarkCount: (count: RichText) => richText(count, ' saved favorites'),
+    bookmarkCount: (count: number, shown: RichText) =>
+      richText(shown, plural(count, { one: ' saved favorite', other: ' saved favorites' })),
     assetUnavailable: 'Unavailable right now. Tap to view.',
     viewAssets: 'Open to view',
   },
