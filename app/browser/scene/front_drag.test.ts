@@ -68,6 +68,13 @@ test('64 pixels sideways change the tab, and without a neighbour nothing does', 
   )
 })
 
+test('one swipe after the other goes on in the same direction, though the tab is still coming in', () => {
+  const rest = { progress: 0, aside: -300, isSideways: true }
+  const drag = new FrontDrag(phone, { frame: page, progress: 0, isInFlight: false, rest })
+  drag.moveBy({ x: 100, y: 0 }, bothSides)
+  assert.equal(drag.release(still, bothSides), -1)
+})
+
 test('a page let go opens the overview when it is far enough, or fast enough', () => {
   const opens = (progress: number, speed: number) =>
     opensOverview(progress, { x: 0, y: speed }, gestureProfileOf(phone))

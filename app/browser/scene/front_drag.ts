@@ -42,7 +42,8 @@ export class FrontDrag {
     this.#caught = caught
     const { progress, aside, isSideways } = caught.rest ?? { progress: 0, aside: 0, isSideways: false }
     this.#aside = aside
-    this.#sinceChange = aside
+    // The tab that an earlier swipe has brought is still on its way: this one brings another.
+    this.#sinceChange = isSideways ? 0 : aside
     this.#up = progress * liftDistance
     this.#progress = caught.progress + progress
     this.isSideways = isSideways
