@@ -6,6 +6,7 @@ import { cardPictures } from '../overview/pictures/card_pictures.ts'
 import { findTabPicture } from '../pages/pictures/tab_picture.ts'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import { untilDrawn } from './page_on_card.ts'
+import { stage } from './stage.ts'
 import styles from './TabSurface.module.css'
 
 /** The tab's picture, over its live page until that is drawn, and in its place while there is none. */
@@ -57,8 +58,10 @@ function Picture({ tabId }: { readonly tabId: string }) {
     const scale = store.get(pageAreaProvider).width / (picture.naturalWidth / devicePixelRatio)
     const isSameSize = Math.abs(scale - 1) < 0.1
     setFits(isSameSize)
+    if (isSameSize) return
     // In a window of another size it would be a page for giants, or for dwarfs.
-    if (!isSameSize) small.current?.setAttribute('data-fades', '')
+    small.current?.setAttribute('data-fades', '')
+    stage.showLivePage(tabId)
   }
   return (
     <div ref={cover} className={styles.cover} data-fits={fits}>

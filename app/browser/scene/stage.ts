@@ -227,6 +227,14 @@ class Stage {
     this.#tabs.publish()
   }
 
+  /** Beside the tab in front too: its picture is of no use. */
+  showLivePage(tabId: string): void {
+    const tab = this.#tabs.get(tabId)
+    if (!tab || tab.isLive) return
+    tab.isLive = true
+    this.#draw()
+  }
+
   /** As if it had landed there. */
   putOnCard(tabId: string): void {
     const card = cardOf(tabId)
@@ -302,9 +310,10 @@ class Stage {
       front.isLive = true
     }
     for (const tab of this.#tabs.all) {
+      // A card shows a picture by itself.
       const stays = isInFront
         ? tab.tabId === this.#front
-        : !tab.isRaised && (tab.flight || hasWebPage(tab.tabId))
+        : !tab.isRaised && (tab.flight || (tab.isLive && hasWebPage(tab.tabId)))
       if (!stays) this.#tabs.remove(tab)
     }
     this.#tabs.publish()
