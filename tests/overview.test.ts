@@ -186,7 +186,7 @@ test('200 tabs: only those near are there, and each is found, thrown away, close
   const site = await startTestSite(t, numberedPages)
   const profile = newProfile()
   await storeTabs(profile, 200, site.url('/'))
-  const browser = await openTestBrowser(t, { profile, size: phone })
+  const browser = await openTestBrowser(t, { profile, size: phone, movesAsForPeople: true })
   // Whoever comes back to a page goes on there.
   await browser.window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
   const overview = await Overview.open(browser)
@@ -234,7 +234,7 @@ test('by keyboard a person goes through the cards, closes one, opens one and com
   const site = await startTestSite(t, numberedPages)
   const profile = newProfile()
   await storeTabs(profile, 7, site.url('/'))
-  const browser = await openTestBrowser(t, { profile, size: phone })
+  const browser = await openTestBrowser(t, { profile, size: phone, movesAsForPeople: true })
   const overview = await Overview.open(browser)
   const { keyboard } = overview.window
   const focused = () => overview.window.evaluate(() => document.activeElement?.ariaLabel)
@@ -263,7 +263,7 @@ test('by keyboard a person goes through the cards, closes one, opens one and com
 
 test('a new group gets a name past the last window, a tab of its own, and is there after a restart', async (t) => {
   const profile = newProfile()
-  const browser = await openTestBrowser(t, { profile, size: phone })
+  const browser = await openTestBrowser(t, { profile, size: phone, movesAsForPeople: true })
   const overview = await Overview.open(browser)
   const bar = await element(overview.window, 'browser-tab-bottom-bar')
   const { x = 0, y = 0, width = 0, height = 0 } = (await bar?.boundingBox()) ?? {}
@@ -290,7 +290,9 @@ test('a new group gets a name past the last window, a tab of its own, and is the
   await element(overview.window, 'workspace-scene-fullscreen')
   await browser.close()
 
-  const again = await Overview.open(await openTestBrowser(t, { profile, size: phone }))
+  const again = await Overview.open(
+    await openTestBrowser(t, { profile, size: phone, movesAsForPeople: true }),
+  )
   await eventually(() => again.titles(), ['Home', 'Home'])
   const windows = () => again.window.$$eval('[role="tab"]', (tabs) => tabs.map((tab) => tab.textContent))
   await eventually(windows, ['1 Tab', 'Reading list', 'Private', ''])
@@ -309,7 +311,7 @@ test('in a window of another width the card of the page in front shows how the p
       })()
     </script>`,
   })
-  const browser = await openTestBrowser(t, { size: phone })
+  const browser = await openTestBrowser(t, { size: phone, movesAsForPeople: true })
   await openPage(browser, site.url('/'))
   const overview = await Overview.open(browser)
   // The live page has left the card to its picture. What waits within a hidden page stands still with it.
@@ -331,7 +333,7 @@ test('after a restart every card has its picture though no site answers, and non
   const site = await startTestSite(t, { ...pages, '/secret': page('9,9,9') })
   const profile = newProfile()
   const urls = [site.url('/0'), site.url('/1')]
-  const browser = await openTestBrowser(t, { profile, size: phone, urls })
+  const browser = await openTestBrowser(t, { profile, size: phone, urls, movesAsForPeople: true })
   const { window } = browser
   const stored = new DatabaseSync(join(openProfile(profile).support, 'vexlan.sqlite'), { readOnly: true })
   const pictureCount = () => stored.prepare('SELECT count(*) AS count FROM tab_thumbnail').get()?.count
@@ -355,7 +357,9 @@ test('after a restart every card has its picture though no site answers, and non
   assert.equal(pictureCount(), colours.length)
   stored.close()
 
-  const again = await Overview.open(await openTestBrowser(t, { profile, size: phone }))
+  const again = await Overview.open(
+    await openTestBrowser(t, { profile, size: phone, movesAsForPeople: true }),
+  )
   await again.until(['Home', ...colours])
   for (const colour of colours) await again.untilPictured(colour)
 })

@@ -27,7 +27,7 @@ for (const [width, height, advanced] of [
 ] as const) {
   test(`at ${width} pixels the panel shows each frame over a live page, which takes the clicks`, async (t) => {
     const site = await startTestSite(t, { '/': page })
-    const { window, chromium } = await openTestBrowser(t, { size: { width, height } })
+    const { window, chromium } = await openTestBrowser(t, { size: { width, height }, movesAsForPeople: true })
     for (const key of ['settings', advanced, 'settings-performanceMonitor'])
       await window.locator(`[data-testid="${key}"]:not([inert] *)`).click()
     await window.waitForSelector(panel)

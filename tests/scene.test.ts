@@ -23,7 +23,7 @@ class Scene {
     urls: readonly string[],
     size = { width: 430, height: 930 },
   ): Promise<Scene> {
-    const browser = await openTestBrowser(t, { urls, size })
+    const browser = await openTestBrowser(t, { urls, size, movesAsForPeople: true })
     for (const url of urls) await browser.chromium.waitForTarget((target) => target.url() === url)
     const scene = new Scene(browser, await browser.window.createCDPSession())
     await scene.rests('fullscreen')

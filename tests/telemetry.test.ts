@@ -131,7 +131,7 @@ test('nothing is told before the person has agreed, then each start and return, 
 }, async (t) => {
   const profile = newProfile()
   const { told, hears, requests } = await withReceivers(t, profile)
-  const first = await openTestBrowser(t, { profile, skipsIntroductions: false })
+  const first = await openTestBrowser(t, { profile, skipsIntroductions: false, movesAsForPeople: true })
   await causeError(first.window)
   await drawn(first.window)
   assert.deepEqual([existsSync(join(profile, 'support/analytics')), requests()], [false, 0])

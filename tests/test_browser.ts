@@ -23,6 +23,8 @@ interface TestOptions extends Partial<Options> {
   readonly size?: { readonly width: number; readonly height: number }
   /** The window is installed by this start. */
   readonly isFirstStart?: boolean
+  /** For tests of movements, of the time between frames, and of a hidden window, which has a clock of its own. */
+  readonly movesAsForPeople?: boolean
 }
 
 // The window speaks the system's language, and tests read what it says.
@@ -77,7 +79,7 @@ function takeFirstStart(profile: string): void {
 /** The real browser with a profile of its own, without a display. It closes when the test ends. */
 export async function openTestBrowser(
   test: TestEnd,
-  { folder, isFirstStart, ...options }: TestOptions = {},
+  { folder, isFirstStart, movesAsForPeople, ...options }: TestOptions = {},
 ): Promise<Browser> {
   const defaults = { headless: true, urls: [], size: { width: 1000, height: 800 } }
   const { profile = newProfile() } = options
@@ -88,7 +90,10 @@ export async function openTestBrowser(
   bePatient(browser)
   await browser.window.waitForSelector('[data-startup="ready"], [data-startup="failed"]')
   // Set by the test runner: benches, and whoever takes pictures to look at, get everything.
-  if (process.env.NODE_TEST_CONTEXT) await paintCheaply(browser.window)
+  if (process.env.NODE_TEST_CONTEXT) {
+    await paintCheaply(browser.window)
+    if (!movesAsForPeople) await moveFast(browser.window)
+  }
   return browser
 }
 
@@ -115,6 +120,21 @@ function paintCheaply(window: Page): Promise<unknown> {
     }
     for (const sheet of document.styleSheets) visit(sheet)
   })()`)
+}
+
+/**
+ * Tests wait for most movements, and each frame of one costs as much as a step of the test. Every movement still has its
+ * beginning, its way and its end, in a quarter of the time.
+ */
+async function moveFast(window: Page): Promise<void> {
+  const pace = 4
+  await window.evaluate(`{
+    const next = requestAnimationFrame
+    requestAnimationFrame = (step) => next((nowMs) => step(nowMs * ${pace}))
+  }`)
+  const session = await window.createCDPSession()
+  await session.send('Animation.enable')
+  await session.send('Animation.setPlaybackRate', { playbackRate: pace })
 }
 
 /** With the window and with every page that a test waits for. */
