@@ -9,6 +9,7 @@ import {
   type PrivateContent,
 } from '../protocol/private_content.ts'
 import { FromCore, FromCoreMessage, ToCore, tellWindow } from '../protocol/transport.ts'
+import { encode } from '../protocol/wire/wire.ts'
 import { startupLook } from './preferences/preferences.ts'
 import type { Reply } from './runtime/answers.ts'
 import { Core, type CoreOptions } from './runtime/core.ts'
@@ -27,6 +28,7 @@ let replies: Reply[] = []
 
 /** The start has more urgent work than the files that an earlier run has left. */
 const leftPartsAfterMs = 5000
+const checkAfterMs = 15_000
 
 /** The port of the calls that are answered before a window asks, and the last answer there. */
 const beforeWindow = 0
@@ -58,7 +60,7 @@ function offer(content: PrivateContent): string {
 
 const { start, ...options } = workerData as Omit<
   CoreOptions,
-  'send' | 'offer' | 'tellHost' | 'report' | 'onRescue'
+  'send' | 'offer' | 'tellHost' | 'report' | 'onRescue' | 'onMended'
 > & {
   start: StartOptions
 }
@@ -69,7 +71,10 @@ const core = new Core({
   tellHost: (wish) => port.postMessage({ wish }),
   report: (report) => port.postMessage({ report }),
   onRescue: () => port.postMessage({ rescuing: true }),
-  end: () => process.exit(1),
+  onMended() {
+    port.postMessage({ rescuing: false })
+    port.postMessage(encode(FromCoreMessage, [FromCore.of.mended()]).toBase64())
+  },
   searchOrigin: process.env.VEXLAN_SEARCH_ORIGIN,
   // Tests leave nothing in the person's own store.
   usesSystemStore: process.env.VEXLAN_KEEPS_SECRETS_IN_PROFILE !== 'yes',
@@ -109,6 +114,7 @@ try {
   port.postMessage({ started: { ...startupLook(core.db()), answers } })
   setTimeout(() => core.downloads.begin().catch(() => {}), leftPartsAfterMs).unref()
   setTimeout(() => core.learning.begin().catch(() => {}), leftPartsAfterMs).unref()
+  setTimeout(() => core.checkData().catch(() => {}), checkAfterMs).unref()
 } catch {
   port.postMessage({ started: {} })
 }

@@ -28,7 +28,7 @@ export type CoreStart = Pick<StartRecord, 'themeMode' | 'reduceMotion'> &
 type FromThread =
   | string
   | { readonly started: CoreStart }
-  | { readonly rescuing: true }
+  | { readonly rescuing: boolean }
   | { readonly offered: PrivateContent; readonly path: string }
   | { readonly wish: DownloadWish }
   | { readonly report: ActivityReport }
@@ -119,7 +119,7 @@ export class CoreThread {
       else if ('wish' in message) this.#events.onWish(message.wish)
       else if ('report' in message) this.#events.onReport(message.report)
       else if ('question' in message) this.#takeAnswer(message)
-      else if ('rescuing' in message) this.isRescuing = true
+      else if ('rescuing' in message) this.isRescuing = message.rescuing
       else {
         this.isRescuing = false
         this.#reportStart(message.started)

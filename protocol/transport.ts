@@ -30,6 +30,8 @@ export const FromCore = union('FromCore', {
   /** The core's thread has ended: every call in flight has failed. */
   ended: { reason: text },
   elsewhere: { path: text },
+  /** Its database was damaged, and another one has taken its place. Every call goes on. */
+  mended: {},
 })
 export const FromCoreMessage = list(FromCore)
 

@@ -4,7 +4,7 @@ import {
   type LostData,
   type StorageReport,
 } from '../../protocol/lost_data.ts'
-import { callCore } from '../core_bridge/runtime/core_link.ts'
+import { callCore, onCoreMended } from '../core_bridge/runtime/core_link.ts'
 import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
 import { showGlassAlert } from '../design/overlays/glass_alert.tsx'
 import { pair } from '../l10n/l10n.ts'
@@ -12,12 +12,15 @@ import { logError, logWarning } from '../telemetry/app_logger.ts'
 
 const scope = 'LocalStorage'
 
-/** A core that had to save its data from a damaged file says so after its start. */
-nativeCoreService.onStarted(() => {
+/** A core that had to save its data from a damaged file says so after its start, or as soon as it has. */
+nativeCoreService.onStarted(tellWhenIdle)
+onCoreMended(tellWhenIdle)
+
+function tellWhenIdle(): void {
   requestIdleCallback(() => {
     tellLostData().catch((error) => logError('storage_report_failed', error, scope))
   })
-})
+}
 
 async function tellLostData(): Promise<void> {
   const { mendedRows, lost, gone, copyPath } = await nativeCoreService.runOperation(

@@ -1,12 +1,10 @@
 import type { Database, ReadableDb } from '../runtime/database.ts'
+import { isOuterFault } from './damage.ts'
 import type { ReadableRows } from './readable_rows.ts'
 import { RowShape } from './row_shape.ts'
 import type { StoredRow } from './tree_page.ts'
 import { WholeTables } from './whole_tables.ts'
 import { withoutIndexes } from './without_indexes.ts'
-
-/** What SQLite says when the disk or the memory is to blame. Whatever else it says costs the row. */
-const outerFaults = [7, 8, 10, 13, 14]
 
 /** A table of the new database. It refuses what does not fit its columns. */
 class NewTable {
@@ -30,7 +28,7 @@ class NewTable {
       this.#inserts[given.length] ??= this.#insertOf(given.length)
       return this.#db.run(this.#inserts[given.length] as string, ...given).changes > 0
     } catch (error) {
-      if (outerFaults.includes(((error as { errcode?: number }).errcode ?? 0) & 0xff)) throw error
+      if (isOuterFault(error)) throw error
       return false
     }
   }
@@ -81,10 +79,14 @@ export function copyRows(
       .filter(({ name }) => !(name in derivedTables))
       .map(({ name }) => [name, new NewTable(db, name, shapes.get(name) as RowShape)]),
   )
-  const { placed, unplaced } = readable.placeLoosePages((name, row) => {
-    const shape = shapes.get(name)
-    // Nobody knows what a table looked like that no version has.
-    return !shape || (shape.fits(row) && row.values.length === shape.columns.length)
+  const { placed, unplaced } = readable.placeLoosePages({
+    takes(name, row) {
+      const shape = shapes.get(name)
+      // Nobody knows what a table looked like that no version has.
+      return !shape || (shape.fits(row) && row.values.length === shape.columns.length)
+    },
+    // The page that led to them may be whole, and from an earlier time.
+    lacksRows: (name) => whole.lacksRows(name, readable.countRows(name)),
   })
   /** They had a row that can't be read, or a page. */
   const withoutRows = new Set<string>()
@@ -99,26 +101,31 @@ export function copyRows(
       if (table && !(row && table.take(row))) withoutRows.add(name)
     })
     for (const { values } of lastNumbers) keepLastNumber(db, values)
+    // An inner page holds no rows itself, unless the rows have no numbers. But it alone led to those below it.
+    const holdsRows = (name: string) => shapes.get(name)?.isIndex === true
+    for (const name of placed) if (tables.has(name) && holdsRows(name)) withoutPages.add(name)
     for (const [name, pages] of readable.missingPages) {
       if (!tables.has(name)) continue
-      // An inner page holds no rows itself, unless the rows have no numbers. But it alone led to those below it.
-      const wasInner = pages === 1 && placed.has(name) && !shapes.get(name)?.isIndex
+      const wasInner = pages === 1 && placed.has(name) && !holdsRows(name)
       if (!wasInner || readable.hasStrayPages()) withoutPages.add(name)
     }
     for (const { table, index, rowsFrom } of knownElsewhere) {
       const isTorn = withoutRows.has(table) || withoutPages.has(table)
-      if (!isTorn || !(index in readable.places.roots)) continue
+      if (!(isTorn || whole.lacksRows(table)) || !(index in readable.places.roots)) continue
       const known = new Set(db.all<{ id: number }>(`SELECT rowid AS id FROM "${table}"`).map(({ id }) => id))
       for (const row of rowsFrom(rowsOf(index), rowsOf))
         if (!known.has(Number(row.rowId))) tables.get(table)?.take(row)
     }
   })
   for (const { name } of names) db.execute(derivedTables[name] ?? '')
-  for (const name of readable.emptyTables) withoutPages.delete(name)
-  const lost = [...withoutRows.union(withoutPages)].filter(
-    (name) => !whole.hasAllOfIndex(name) && (withoutRows.has(name) || !whole.hasAllNumbers(name)),
-  )
-  return { lost: new Set(lost), pieced: placed }
+  const { emptyTables } = readable.places
+  for (const name of emptyTables ?? []) withoutPages.delete(name)
+  const isLost = (name: string) => {
+    if (whole.lacksRows(name)) return true
+    if (whole.hasAllOfIndexes(name)) return false
+    return withoutRows.has(name) || (withoutPages.has(name) && !whole.hasAllNumbers(name))
+  }
+  return { lost: new Set([...tables.keys()].filter(isLost)), pieced: placed }
 }
 
 function shapesOf(db: ReadableDb): ReadonlyMap<string, RowShape> {

@@ -8,6 +8,11 @@ interface LoosePages {
   readonly unplaced: ReadonlySet<string>
 }
 
+interface LooseRows {
+  readonly takes: (name: string, row: StoredRow) => boolean
+  readonly lacksRows: (name: string) => boolean
+}
+
 interface NumberRange {
   readonly after: number
   readonly upTo: number
@@ -24,23 +29,22 @@ export class ReadableRows {
   readonly #explained: ReadonlySet<number>
   /** How many pages of each table and index can't be read. */
   readonly missingPages: ReadonlyMap<string, number>
-  /** They held nothing when somebody last looked. */
-  readonly emptyTables: ReadonlySet<string>
+  #rowCounts: ReadonlyMap<string, number> | undefined
 
-  /** `noted` stands in for the first page. None when both are missing. */
+  /** `noted` says more than the file as long as it tells of the same tables. None when neither knows any. */
   static open(path: string, noted: TreePlaces | undefined): ReadableRows | undefined {
     const pages = new PageFile(path)
-    const isNoted = noted && noted.schemaVersion === firstPage(pages)?.readUInt32BE(40)
-    const places = isNoted ? noted : (readPlaces(pages) ?? noted)
-    if (places) return new ReadableRows(pages, places, noted?.emptyTables)
+    const first = firstPage(pages)
+    const isNoted = noted && (!first || noted.schemaVersion === first.readUInt32BE(40))
+    const places = isNoted ? noted : findPlaces(pages, noted)
+    if (Object.keys(places.roots).length > 0) return new ReadableRows(pages, places)
     pages.close()
     return undefined
   }
 
-  private constructor(pages: PageFile, places: TreePlaces, emptyTables: readonly string[] = []) {
+  private constructor(pages: PageFile, places: TreePlaces) {
     this.#pages = pages
     this.places = places
-    this.emptyTables = new Set(emptyTables)
     this.#names = new Map([
       [1, 'sqlite_schema'],
       ...Object.entries(places.roots).map(([name, root]) => [root, name] as const),
@@ -65,10 +69,9 @@ export class ReadableRows {
   }
 
   /**
-   * Gives the pages that nothing leads to any more to the one table or index with a missing page that takes all their
-   * rows. Where several would, nobody knows whose they are, and they stay without a name.
+   * Gives the pages that nothing leads to any more to the one table or index that lacks some and takes all their rows. Where several would, nobody knows whose they are, and they stay without a name.
    */
-  placeLoosePages(takes: (name: string, row: StoredRow) => boolean): LoosePages {
+  placeLoosePages({ takes, lacksRows }: LooseRows): LoosePages {
     const takers = new Map<number, readonly string[]>()
     for (const number of this.#trees.keys()) {
       const top = this.#topOf(number)
@@ -82,16 +85,22 @@ export class ReadableRows {
           )
       }
     }
+    const lacking = new Set(
+      [...new Set([...takers.values()].flat())].filter(
+        (name) => this.missingPages.has(name) || lacksRows(name),
+      ),
+    )
     const placed = new Set<string>()
     const unplaced = new Set<string>()
     for (const [top, names] of takers) {
-      const torn = names.filter((name) => this.missingPages.has(name))
+      const torn = names.filter((name) => lacking.has(name))
       const [only] = torn
       if (only !== undefined && torn.length === 1) {
         this.#names.set(top, only)
         placed.add(only)
       } else for (const name of torn.length > 0 ? torn : names) unplaced.add(name)
     }
+    this.#rowCounts = undefined
     return { placed, unplaced }
   }
 
@@ -112,13 +121,20 @@ export class ReadableRows {
     return numbers.flatMap((number) => readTreePage(this.#pages, number)?.rows() ?? [])
   }
 
-  /** Whether all entries of an index are there. To be asked when the loose pages have their place. */
-  isWhole(index: string): boolean {
-    return (
-      index in this.places.roots &&
-      !this.missingPages.has(index) &&
-      this.rowsOf(index).every((row) => row !== undefined)
-    )
+  /** Also those that can't be read. */
+  countRows(wanted: string): number {
+    this.#rowCounts ??= this.#countAllRows()
+    return this.#rowCounts.get(wanted) ?? 0
+  }
+
+  #countAllRows(): ReadonlyMap<string, number> {
+    const counts = new Map<string, number>()
+    for (const number of this.#trees.keys()) {
+      const name = this.#ownerOf(number)
+      const { rowCount = 0 } = (name !== undefined && readTreePage(this.#pages, number)) || {}
+      if (name !== undefined) counts.set(name, (counts.get(name) ?? 0) + rowCount)
+    }
+    return counts
   }
 
   /** Where in a table its missing pages were, by the numbers of the rows. */
@@ -179,23 +195,25 @@ function firstPage(pages: PageFile): Buffer | undefined {
   return page?.toString('latin1', 0, 16) === 'SQLite format 3\0' ? page : undefined
 }
 
-/** The first page leads to the list of all tables and indexes. */
-function readPlaces(pages: PageFile): TreePlaces | undefined {
-  const first = firstPage(pages)
-  if (!first) return undefined
-  const roots: Record<string, number> = {}
-  const waiting = [1]
-  for (const number of waiting) {
-    const tree = readTreePage(pages, number)
-    if (!tree || waiting.length > pages.count) return undefined
-    waiting.push(...tree.children)
-    for (const row of tree.rows()) {
-      if (!row) return undefined
-      const [, name, , root] = row.values
-      if (typeof root === 'number' && root > 1) roots[String(name)] = root
+/** The list of all tables and indexes, wherever a page of it lies: the first one, which leads there, may be damaged. */
+function findPlaces(pages: PageFile, noted: TreePlaces | undefined): TreePlaces {
+  const roots: Record<string, number> = { ...noted?.roots }
+  for (let number = 1; number <= pages.count; number++) {
+    for (const { values = [] } of readTreePage(pages, number)
+      ?.rows()
+      .filter((row) => row !== undefined) ?? []) {
+      const [type, name, , root] = values
+      const isOne = values.length === 5 && (type === 'table' || type === 'index')
+      if (isOne && typeof name === 'string' && Number(root) > 1) roots[name] = Number(root)
     }
   }
-  return { userVersion: first.readUInt32BE(60), schemaVersion: first.readUInt32BE(40), roots }
+  const first = pages.page(1)
+  return {
+    ...noted,
+    userVersion: first?.readUInt32BE(60) ?? 0,
+    schemaVersion: first?.readUInt32BE(40) ?? 0,
+    roots,
+  }
 }
 
 /** They may still hold rows that were deleted. */

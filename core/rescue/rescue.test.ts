@@ -289,7 +289,8 @@ test('a number that nobody can read costs its row', async () => {
   const { call, core, open } = testCore(dirname(path))
   await open()
   const workspace = Handle.standing('BrowserWorkspace')
-  await assert.rejects(call(getWorkspaceGraph, { workspace, since: 0, frontOnly: false }))
+  const { tabs } = await call(getWorkspaceGraph, { workspace, since: 0, frontOnly: false })
+  assert.equal(tabs.length, 200)
   core.close()
   const saved = openStorage(path).database
   assert.deepEqual(count(saved), { ...whole, navigation_entry: 399, site_setting: 199 })
@@ -344,55 +345,115 @@ test('a value of another type than its column costs its row, and no start', () =
   }
 })
 
-test('a visit with such a value is found while the browser runs, and the next start is without it', (t) => {
-  t.mock.timers.enable({ apis: ['setTimeout'] })
+test('a visit with such a value is found behind the start, and goes', async () => {
   const path = newPath()
   const { database } = openStorage(path)
   fill(database)
   database.close()
   spoilType(path, 'visit', 'visited_at_ms')
-  const first = openStorage(path)
-  first.database.run("INSERT INTO browser_window (type, name) VALUES ('normal', 'More')")
-  t.mock.timers.tick(10_000)
-  first.database.close()
-  const next = openStorage(path)
-  assert.deepEqual([first.isRescued, next.isRescued], [false, true])
+  const { core, open } = testCore(dirname(path))
+  await open()
   const wrong = "SELECT id FROM visit NOT INDEXED WHERE typeof(visited_at_ms) <> 'integer'"
-  assert.deepEqual(next.database.all(wrong), [])
-  next.database.close()
+  assert.equal(core.db().all(wrong).length, 1)
+  await core.checkData()
+  assert.deepEqual([core.db().all(wrong), core.open?.isRescued], [[], true])
+  core.close()
 })
 
 const readVisits = operation(999, 'readVisits')
 
-test('damage met in the middle ends the core; the next one has saved the rest and says what is lost', async () => {
-  let hasEnded = false
-  const end = () => {
-    hasEnded = true
+test('damage met in the middle holds up the call, which is answered; then the core says what is lost', async () => {
+  let hasMended = false
+  const onMended = () => {
+    hasMended = true
   }
-  const { call, core, open, folder, dbPath } = testCore(undefined, { end })
-  await open()
+  const { call, core, open, dbPath, folder } = testCore(undefined, { onMended })
+  const runtime = await open()
   core.answer(readVisits, () => void core.db().all('SELECT * FROM visit'))
-  core.db().run("INSERT INTO visit (url, visited_at_ms) VALUES ('https://a.example/', 1)")
+  fill(core.db())
+  const leaves = core
+    .db()
+    .all<Page>("SELECT pageno FROM dbstat WHERE name = 'visit' AND pagetype = 'leaf' ORDER BY path")
   core.close()
-  const { visit = 0, visit_by_url = 0 } = readNotedPlaces(dbPath)?.roots ?? {}
+  const last = leaves.at(-1)?.pageno ?? 0
+  const { visit_by_url = 0 } = readNotedPlaces(dbPath)?.roots ?? {}
   const bytes = readFileSync(dbPath)
-  for (const root of [visit, visit_by_url]) bytes.fill(0xff, (root - 1) * 4096, root * 4096)
+  for (const page of [last, visit_by_url]) bytes.fill(0xff, (page - 1) * 4096, page * 4096)
   writeFileSync(dbPath, bytes)
   await open()
-  assert.equal(hasEnded, false)
-  await assert.rejects(call(readVisits))
-  assert.equal(hasEnded, true)
-  core.close()
-
-  const next = testCore(folder)
-  const runtime = await next.open()
-  const { lost, gone, copyPath = '' } = await next.call(getStorageReport)
-  assert.deepEqual([lost, gone, existsSync(copyPath)], [[], ['history'], true])
-  await next.call(confirmLostData)
-  assert.deepEqual((await next.call(getStorageReport)).gone, [])
+  assert.equal(hasMended, false)
+  await call(readVisits)
+  assert.equal(hasMended, true)
+  const { lost, gone, copyPath = '' } = await call(getStorageReport)
+  assert.deepEqual([lost, gone, existsSync(copyPath)], [['history'], [], true])
+  await call(confirmLostData)
+  assert.deepEqual((await call(getStorageReport)).lost, [])
   const history = Handle.standing('BrowserHistory')
-  await next.call(clearBrowserData, { history, timeRange: 'last_hour', categories: ['history'] })
-  assert.deepEqual([existsSync(copyPath), (await next.call(getStorageReport)).copyPath], [false, undefined])
-  await next.call(clearLocalData, { runtime, dbPath })
+  await call(clearBrowserData, { history, timeRange: 'last_hour', categories: ['history'] })
+  assert.deepEqual([existsSync(copyPath), (await call(getStorageReport)).copyPath], [false, undefined])
+  await call(clearLocalData, { runtime, dbPath })
   assert.deepEqual(readdirSync(folder), [])
+})
+
+test('one flipped bit in how the tables are made, in the version or in the header costs nothing', () => {
+  const path = newPath()
+  const { database } = openStorage(path)
+  fill(database)
+  const whole = count(database)
+  database.close()
+  const good = readFileSync(path)
+  const notes = readFileSync(`${path}-places`)
+  const schemaText = good.indexOf('last_active_at_ms')
+  const version = good.readUInt32BE(60)
+  for (const [what, at, value, isNoted] of [
+    ['a column', schemaText, 'k', true],
+    ['an older version', 63, version - 1, true],
+    ['a much older version', 63, 13, false],
+    ['a newer version', 63, version | 64, true],
+    ['the first bytes', 0, 0, false],
+  ] as const) {
+    const bytes = Buffer.from(good)
+    bytes[at] = typeof value === 'string' ? value.charCodeAt(0) : value
+    writeFileSync(path, bytes)
+    if (isNoted) writeFileSync(`${path}-places`, notes)
+    else rmSync(`${path}-places`)
+    const { database: saved, isRescued } = openStorage(path)
+    assert.deepEqual(
+      [count(saved), isRescued, readLostData(saved)],
+      [whole, true, { lost: [], gone: [] }],
+      what,
+    )
+    saved.close()
+  }
+})
+
+test('a page from an earlier time costs only what stood on it alone, and the person hears of that', () => {
+  const path = newPath()
+  const { database } = openStorage(path)
+  database.close()
+  const before = readFileSync(path)
+  const later = openStorage(path).database
+  fill(later)
+  later.run("INSERT INTO preference VALUES ('themeMode', '\"dark\"')")
+  const whole = count(later)
+  later.close()
+  const notes = readFileSync(`${path}-places`)
+  const good = readFileSync(path)
+  const { roots = {} } = readNotedPlaces(path) ?? {}
+  for (const [table, left, told] of [
+    ['navigation_entry', {}, []],
+    ['visit', {}, []],
+    // Two stood on the page that led to the others.
+    ['site_setting', { site_setting: 198 }, ['settings']],
+    ['preference', {}, ['settings']],
+  ] as const) {
+    const at = ((roots[table] as number) - 1) * 4096
+    const bytes = Buffer.from(good)
+    before.copy(bytes, at, at, at + 4096)
+    writeFileSync(path, bytes)
+    writeFileSync(`${path}-places`, notes)
+    const saved = openStorage(path).database
+    assert.deepEqual([count(saved), readLostData(saved).lost], [{ ...whole, ...left }, told], table)
+    saved.close()
+  }
 })

@@ -2,7 +2,7 @@ import { existsSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { Database } from '../runtime/database.ts'
 import { type CopiedTables, type CopyOptions, copyRows } from './copy_rows.ts'
 import { ReadableRows } from './readable_rows.ts'
-import { placesFile, readNotedPlaces } from './tree_places.ts'
+import { placesFile, readNotedPlaces, type TreePlaces } from './tree_places.ts'
 
 /** What may lie beside a database that was damaged. */
 function filesBeside(path: string) {
@@ -30,22 +30,6 @@ export function rescueFiles(path: string): readonly string[] {
   return [placesFile(path), ...databases]
 }
 
-/** SQLite has found a damaged page, a value that its column can't hold, or no database at all. */
-const damageCodes = [11, 20, 26]
-
-export function isDamage(error: unknown): boolean {
-  const { errcode = 0, code, message } = (error ?? {}) as Partial<Error> & { errcode?: number; code?: string }
-  // Such a number was never stored by us, and ends every statement that reads it.
-  const isImpossibleNumber =
-    code === 'ERR_OUT_OF_RANGE' && message?.includes('represented as a JavaScript number') === true
-  return isImpossibleNumber || damageCodes.includes(errcode & 0xff)
-}
-
-/** For damage that SQLite itself takes for good data. */
-export class DamageError extends Error {
-  readonly errcode = damageCodes[0]
-}
-
 /** The next start saves what can be read. */
 export function markDamaged(path: string): void {
   writeFileSync(filesBeside(path).mark, '')
@@ -56,8 +40,8 @@ export function isMarkedDamaged(path: string): boolean {
 }
 
 interface RescueOptions extends CopyOptions {
-  /** Makes the tables of a new database, as they were in that version. */
-  readonly makeTables: (db: Database, version: number) => void
+  /** Makes the tables of a new database, as they were in the old one. */
+  readonly makeTables: (db: Database, places: TreePlaces) => void
   /** The last word before the new database takes over. */
   readonly onSaved: (db: Database, tables: CopiedTables) => void
 }
@@ -76,7 +60,7 @@ export function rescueDatabase(path: string, options: RescueOptions): boolean {
   removeDatabase(unfinished)
   const db = new Database(unfinished)
   try {
-    options.makeTables(db, readable.places.userVersion)
+    options.makeTables(db, readable.places)
     // Whatever interrupts this, it begins anew: no log has to be written first.
     db.execute('PRAGMA foreign_keys = OFF; PRAGMA journal_mode = MEMORY; PRAGMA cache_size = -65536')
     // Each transaction of its own would wait for the disk.
@@ -97,8 +81,8 @@ export function finishRescue(path: string): void {
   if (!existsSync(saved)) return
   // The old log belongs to the old database: the new one would be damaged by it.
   for (const end of ['', '-wal']) if (existsSync(path + end)) renameSync(path + end, copy + end)
-  rmSync(`${path}-shm`, { force: true })
-  rmSync(mark, { force: true })
+  // Neither do the notes.
+  for (const file of [`${path}-shm`, placesFile(path), mark]) rmSync(file, { force: true })
   renameSync(saved, path)
 }
 

@@ -14,6 +14,7 @@ export interface TreePage {
   readonly children: readonly number[]
   /** Of the rows below each child but the last, in a table. None where it can't be read. */
   lastNumbers(): readonly (number | undefined)[]
+  readonly rowCount: number
   /** None in the place of each row that can't be read. */
   rows(): readonly (StoredRow | undefined)[]
 }
@@ -46,6 +47,7 @@ export function readTreePage(pages: PageFile, number: number): TreePage | undefi
   return {
     isIndex,
     children,
+    rowCount: hasRows ? count : 0,
     lastNumbers: () => (hasRows ? [] : cells.map(orNothing(readNumber))),
     rows: () => (hasRows ? cells.map(orNothing(readRow)) : []),
   }

@@ -1,28 +1,39 @@
 import type { ReadableDb } from '../runtime/database.ts'
+import { fullIndexesOf } from './full_indexes.ts'
 import type { ReadableRows } from './readable_rows.ts'
 
 /** Whether a table has all its rows although some could not be read in their place, as far as anything proves it. */
 export class WholeTables {
   readonly #readable: ReadableRows
   readonly #db: ReadableDb
-  /** Those with an entry for each row of their table. */
-  readonly #indexes: ReadonlyMap<string, readonly { readonly index: string }[]>
+  readonly #indexes: ReadonlyMap<string, readonly string[]>
 
   /** To be made while the new database has its indexes. */
   constructor(readable: ReadableRows, db: ReadableDb) {
     this.#readable = readable
     this.#db = db
-    const indexes = db.all<{ index: string; table: string }>(
-      `SELECT own.name AS "index", tables.name AS "table"
-        FROM sqlite_schema AS tables JOIN pragma_index_list(tables.name) AS own
-        WHERE type = 'table' AND NOT partial`,
-    )
-    this.#indexes = Map.groupBy(indexes, ({ table }) => table)
+    this.#indexes = fullIndexesOf(db)
   }
 
-  hasAllOfIndex(table: string): boolean {
-    const whole = this.#indexes.get(table)?.find(({ index }) => this.#readable.isWhole(index))
-    return whole !== undefined && this.#count(table, 'true') >= this.#readable.rowsOf(whole.index).length
+  hasAllOfIndexes(table: string): boolean {
+    const entries = this.#countEntries(table)
+    return entries.length > 0 && this.#count(table, 'true') >= Math.max(...entries)
+  }
+
+  lacksRows(table: string, rows = this.#count(table, 'true')): boolean {
+    const { emptyTables } = this.#readable.places
+    if (rows === 0 && emptyTables && table in this.#readable.places.roots) return !emptyTables.includes(table)
+    // An index may itself be from an earlier time: all of them have to agree.
+    const entries = this.#countEntries(table)
+    return entries.length > 0 && rows < Math.min(...entries)
+  }
+
+  #countEntries(table: string): readonly number[] {
+    const { missingPages, places } = this.#readable
+    const whole = (this.#indexes.get(table) ?? []).filter(
+      (index) => index in places.roots && !missingPages.has(index),
+    )
+    return whole.map((index) => this.#readable.countRows(index))
   }
 
   /** On pages. Numbers that are given in turn leave no gap where nobody has deleted anything. */

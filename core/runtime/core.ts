@@ -27,8 +27,9 @@ import { answerHistory } from '../history/history.ts'
 import { answerLearning, type Learning } from '../learning/learning.ts'
 import { answerOmnibox } from '../omnibox/omnibox.ts'
 import { answerPreferences } from '../preferences/preferences.ts'
+import { isDamage } from '../rescue/damage.ts'
 import { forgetCopyWithDeletions } from '../rescue/outlived_copy.ts'
-import { isDamage, markDamaged } from '../rescue/rescue_database.ts'
+import { markDamaged } from '../rescue/rescue_database.ts'
 import { SiteIdentity } from '../site_identity/site_identity.ts'
 import { answerSync, type Sync } from '../sync/sync.ts'
 import type { RunningScripts } from '../userscripts/running_scripts.ts'
@@ -42,7 +43,7 @@ import { HandedFiles } from './handed_files.ts'
 import { KeyVault } from './key_vault.ts'
 import { HeldObjects } from './objects.ts'
 import { answerRuntime } from './runtime.ts'
-import type { OpenedStorage } from './storage.ts'
+import { checkStorage, type OpenedStorage, openStorage } from './storage.ts'
 
 export interface FeedbackService {
   readonly address: string
@@ -68,8 +69,8 @@ export interface CoreOptions {
   readonly usesSystemStore?: boolean
   /** Begins to save what a damaged database still holds. */
   readonly onRescue?: () => void
-  /** Ends the core in the middle of everything. The next call starts it again. */
-  readonly end?: () => void
+  /** Has done so in the middle of everything, and goes on. */
+  readonly onMended?: () => void
   /** One server in the place of all search engines, each under a path of its name. */
   readonly searchOrigin?: string | undefined
   /** The name stays where the address is another one after each start. */
@@ -156,20 +157,33 @@ export class Core {
     isPrivateThread(thread) ? this.privateThreads.db() : this.db()
 
   #mendAfter(error: unknown): 'ask again' | undefined {
+    if (isDamage(error)) return this.#rescue()
     try {
-      if (!isDamage(error) && this.open?.mendAfter(error)) return 'ask again'
-      this.#noticeDamage(error)
+      return this.open?.mendAfter(error) ? 'ask again' : undefined
     } catch (found) {
-      this.#noticeDamage(found)
+      return isDamage(found) ? this.#rescue() : undefined
     }
-    return undefined
   }
 
-  /** Its next start saves what can be read; whoever waits for an answer asks again. Once is enough. */
-  #noticeDamage(error: unknown): void {
-    if (!isDamage(error) || !this.open || this.open.isRescued) return
-    markDamaged(this.open.dbPath)
-    this.options.end?.()
+  /** Puts all that can be read into a new database, and goes on with that one. Once is enough. */
+  #rescue(): 'ask again' | undefined {
+    if (!this.open || this.open.isRescued) return undefined
+    const { database, ...where } = this.open
+    markDamaged(where.dbPath)
+    // Where there is no room for the new one, the thread ends with what is thrown, and its next start gives the reason.
+    this.open = undefined
+    database.close()
+    this.open = { ...where, ...openStorage(where.dbPath, this.options.onRescue) }
+    this.options.onMended?.()
+    return 'ask again'
+  }
+
+  /** Behind the start, which looks at no long table. */
+  async checkData(): Promise<void> {
+    if (!this.open) return
+    const { database, dbPath } = this.open
+    const isWhole = await checkStorage(database, dbPath)
+    if (!isWhole && this.open?.database === database) this.#rescue()
   }
 
   receive(message: Uint8Array): void {
@@ -203,6 +217,7 @@ export class Core {
     this.threads.close()
     this.answers.closeAllPorts()
     this.objects.releaseAll()
+    this.workspace.close()
     this.open?.database.close()
     this.open = undefined
   }

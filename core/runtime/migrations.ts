@@ -1,4 +1,5 @@
 import { ClientSchemaMigrationError, InitError } from '../../protocol/errors.ts'
+import { OperationError } from '../../protocol/wire/wire.ts'
 import { accountDeviceTable, accountTables } from '../account/tables.ts'
 import { adaptationTables, adaptationWithoutAddress } from '../ai/adaptation/tables.ts'
 import { agentSiteTable } from '../ai/agent/tables.ts'
@@ -26,7 +27,7 @@ import {
   sharedPreferenceTables,
   toldSettingTable,
 } from '../preferences/tables.ts'
-import { isDamage } from '../rescue/rescue_database.ts'
+import { isDamage, isOuterFault } from '../rescue/damage.ts'
 import { siteIdentityTables } from '../site_identity/tables.ts'
 import { rewritingTimeColumn, syncTables } from '../sync/tables.ts'
 import { syncVaultTable, vaultLockedWithSession } from '../sync/vault/tables.ts'
@@ -39,7 +40,7 @@ import {
 import { cutLongValues } from '../workspace/cut_long_values.ts'
 import { deviceTabTables, workspaceTables } from '../workspace/tables.ts'
 import { fail } from './answers.ts'
-import type { Database, ReadableDb } from './database.ts'
+import { Database, type ReadableDb } from './database.ts'
 
 const installationTable = `
   CREATE TABLE installation (
@@ -123,12 +124,26 @@ export function migrate(db: Database, target = latestSchemaVersion): void {
         db.execute(`PRAGMA user_version = ${next}`)
       })
     } catch (error) {
-      if (isDamage(error)) throw error
+      if (isDamage(error) || isOuterFault(error)) throw error
       failMigration(
         ClientSchemaMigrationError.of.execute({ version: next, message: (error as Error).message }),
       )
     }
   })
+}
+
+export function isTooNew(error: unknown): boolean {
+  const { value } = error instanceof OperationError ? error : {}
+  return InitError.is(value) && value.tag === 'storageMigration' && value.field0.tag === 'versionTooNew'
+}
+
+/** By its tables and indexes: the number that tells the version may be damaged. */
+export function isOfLatestVersion(trees: Readonly<Record<string, unknown>>): boolean {
+  const latest = new Database(':memory:')
+  migrate(latest)
+  const names = latest.all<{ name: string }>('SELECT name FROM sqlite_schema WHERE rootpage > 0')
+  latest.close()
+  return names.every(({ name }) => name in trees)
 }
 
 function failMigration(error: Parameters<typeof InitError.of.storageMigration>[0]['field0']): never {

@@ -1,3 +1,4 @@
+import { statSync } from 'node:fs'
 import { endLeftRuns, mendThreads } from '../ai/threads/mend_threads.ts'
 import { forgetStoredPrivateThreads } from '../ai/threads/private_threads.ts'
 import { mendBookmarks } from '../bookmarks/bookmark_tree.ts'
@@ -6,19 +7,18 @@ import { bookmarkTablesKeptByTriggers } from '../bookmarks/tables.ts'
 import { visitsKnownElsewhere } from '../history/visits_known_elsewhere.ts'
 import { tablesKeptByTriggers } from '../omnibox/tables.ts'
 import { mendPreferences } from '../preferences/mend_preferences.ts'
+import { isWholeDatabase } from '../rescue/check_whole.ts'
 import { tablesOf } from '../rescue/copy_rows.ts'
+import { DamageError, isOuterFault } from '../rescue/damage.ts'
 import { noteLostTables, readLostData } from '../rescue/lost_data.ts'
 import {
-  DamageError,
   finishRescue,
   forgetCopyOfDamaged,
-  isDamage,
   isMarkedDamaged,
-  markDamaged,
   rescueDatabase,
 } from '../rescue/rescue_database.ts'
-import { notePlaces, readNotedPlaces } from '../rescue/tree_places.ts'
-import { hasWrongTypes } from '../rescue/wrong_types.ts'
+import { hasSilentDamage } from '../rescue/silent_damage.ts'
+import { isUnlikeNoted, notePlaces, readNotedPlaces } from '../rescue/tree_places.ts'
 import { dropRemovals, noteAgain, stopNoting } from '../sync/rescued_tables.ts'
 import { withoutNoting } from '../sync/shared_data.ts'
 import { mendExtensionTabs } from '../workspace/mend_extension_tabs.ts'
@@ -26,7 +26,7 @@ import { mendWorkspace } from '../workspace/mend_workspace.ts'
 import { mayComeFromText, mendTexts } from './broken_texts.ts'
 import { Database } from './database.ts'
 import { cutLongVisits, mendLongValues } from './mend_long_values.ts'
-import { migrate, schemaVersionOf } from './migrations.ts'
+import { isOfLatestVersion, isTooNew, migrate, schemaVersionOf } from './migrations.ts'
 
 /** What is only in the log is lost when the power fails, or the log. */
 const settleAfterMs = 10_000
@@ -52,7 +52,8 @@ export function openStorage(path: string, onRescue?: () => void): OpenedStorage 
   try {
     return open(path, { isRescued: false })
   } catch (error) {
-    if (!isDamage(error) || !isSaved()) throw error
+    // The tables are known by heart: whatever else stands in the way lies in the file, and not in what it holds.
+    if (isOuterFault(error) || isTooNew(error) || !isSaved()) throw error
     return openRescued(path)
   }
 }
@@ -66,14 +67,17 @@ function openRescued(path: string): OpenedStorage {
 }
 
 function open(path: string, { isRescued }: Pick<OpenedStorage, 'isRescued'>): OpenedStorage {
+  const endedCleanly = !hasLog(path)
   const database = new Database(path)
   try {
-    // None can have come through the rescue.
-    if (!isRescued && hasWrongTypes(database, 'otherTables')) throw new DamageError('a value of a wrong type')
+    const noted = readNotedPlaces(path)
+    // Nothing of this can have come through the rescue.
+    if (!isRescued && (isUnlikeNoted(database, noted, endedCleanly) || hasSilentDamage(database)))
+      throw new DamageError('the file is not what was written')
     // All that was in its log is gone with the log.
-    const noted = schemaVersionOf(database) === 0 ? readNotedPlaces(path) : undefined
+    const isEmptied = noted && schemaVersionOf(database) === 0
     migrate(database)
-    if (noted) {
+    if (isEmptied) {
       const tables = new Set(tablesOf(database).map(({ name }) => name))
       noteLostTables(database, tables.difference(new Set(noted.emptyTables)))
     }
@@ -88,17 +92,17 @@ function open(path: string, { isRescued }: Pick<OpenedStorage, 'isRescued'>): Op
     forgetStoredPrivateThreads(database)
     settle(database, path)
     database.beforeClose(() => settle(database, path))
-    let areVisitsChecked = false
-    database.afterChanges(settleAfterMs, () => {
-      if (!areVisitsChecked) checkVisits(database, path)
-      areVisitsChecked = true
-      settle(database, path)
-    })
+    database.afterChanges(settleAfterMs, () => settle(database, path))
     return { database, mendedRows, isRescued, mendAfter }
   } catch (error) {
     database.close()
     throw error
   }
+}
+
+/** Whoever ends cleanly leaves none. */
+function hasLog(path: string): boolean {
+  return (statSync(`${path}-wal`, { throwIfNoEntry: false })?.size ?? 0) > 0
 }
 
 function mendAll(database: Database): number {
@@ -128,19 +132,17 @@ function mendOnce(database: Database): OpenedStorage['mendAfter'] {
   }
 }
 
-/** There may be too many of them to look through at the start. */
-function checkVisits(database: Database, path: string): void {
-  try {
-    withoutNoting(database, () => cutLongVisits(database))
-    if (hasWrongTypes(database, 'longTables')) markDamaged(path)
-  } catch (error) {
-    if (!isDamage(error)) throw error
-    markDamaged(path)
-  }
+/** What would hold up the start. Answers whether the database is whole. */
+export async function checkStorage(database: Database, path: string): Promise<boolean> {
+  if (!(await isWholeDatabase(path))) return false
+  withoutNoting(database, () => cutLongVisits(database))
+  return true
 }
 
 /** Brings what was written from the log into the file itself. Without room for it, it waits for the next change. */
 function settle(database: Database, path: string): void {
+  // What is noted of a damaged file would hide what is missing.
+  if (isMarkedDamaged(path)) return
   try {
     database.get('PRAGMA wal_checkpoint(PASSIVE)')
     notePlaces(database, path)
@@ -149,8 +151,8 @@ function settle(database: Database, path: string): void {
 
 function rescue(path: string): boolean {
   return rescueDatabase(path, {
-    makeTables(db, version) {
-      migrate(db, version)
+    makeTables(db, { userVersion, roots }) {
+      migrate(db, isOfLatestVersion(roots) ? undefined : userVersion)
       stopNoting(db)
     },
     derivedTables: { ...tablesKeptByTriggers, ...bookmarkTablesKeptByTriggers },

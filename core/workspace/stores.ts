@@ -15,7 +15,7 @@ export class WorkspaceStores {
   readonly changes = new TabChanges()
   readonly #openDb: () => Database
   #ordinary: Database | undefined
-  #private: { readonly db: Database; readonly beside: WritableDb } | undefined
+  #private: Database | undefined
 
   constructor(openDb: () => Database) {
     this.#openDb = openDb
@@ -32,13 +32,17 @@ export class WorkspaceStores {
   }
 
   get private(): WritableDb {
-    const { ordinary } = this
-    if (this.#private?.beside !== ordinary) {
-      this.#private?.db.close()
-      this.#private = { db: openPrivateStore(), beside: ordinary }
-      this.changes.watch(this.#private.db)
+    if (!this.#private) {
+      this.#private = openPrivateStore()
+      this.changes.watch(this.#private)
     }
-    return this.#private.db
+    return this.#private
+  }
+
+  /** Private windows end with the core. */
+  close(): void {
+    this.#private?.close()
+    this.#private = undefined
   }
 
   get all(): readonly [WritableDb, WritableDb] {

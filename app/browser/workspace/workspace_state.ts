@@ -1,5 +1,5 @@
 import { type Atom, atom } from 'jotai'
-import { onCoreEnded } from '../../core_bridge/runtime/core_link.ts'
+import { onCoreEnded, onCoreMended } from '../../core_bridge/runtime/core_link.ts'
 import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
 import { windowServiceClient } from '../../core_bridge/workspace/window_service_client.ts'
@@ -100,10 +100,11 @@ export function restoreWorkspace(): Promise<OperationResult<void>> {
   return load('restore')
 }
 
-// Private windows have gone with the core, and so has whatever it was doing.
-onCoreEnded(() => {
-  if (isLaunched) void restoreWorkspace()
-})
+// Private windows have gone with the core, and so has whatever it was doing; with damaged data, any tab may have.
+for (const hear of [onCoreEnded, onCoreMended])
+  hear(() => {
+    if (isLaunched) void restoreWorkspace()
+  })
 
 function load(launch: WorkspaceLaunch, options?: PreparationOptions): Promise<OperationResult<void>> {
   const loading = lastLoad.then(async (): Promise<OperationResult<void>> => {

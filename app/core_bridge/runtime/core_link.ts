@@ -38,11 +38,13 @@ interface Waiting {
 
 const waiting = new Map<number, Waiting>()
 const endedListeners = new Set<(error: CoreEndedError) => void>()
+const mendedListeners = new Set<() => void>()
 
 const send = openLink('core', ToCoreMessage, FromCoreMessage, {
   receive(message) {
     firstAnswers.clear()
     if (message.tag === 'reply') waiting.get(message.port)?.receive(message.message)
+    else if (message.tag === 'mended') for (const listener of mendedListeners) listener()
     else failAll(message.reason)
   },
   lost: failAll,
@@ -71,6 +73,11 @@ function adopt(handle: Handle): void {
 
 export function onCoreEnded(listener: (error: CoreEndedError) => void): void {
   endedListeners.add(listener)
+}
+
+/** Some of what it held may be gone. */
+export function onCoreMended(listener: () => void): void {
+  mendedListeners.add(listener)
 }
 
 /** How many calls and streams are open; nothing may stay behind. */
