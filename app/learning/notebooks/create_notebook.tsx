@@ -1,4 +1,4 @@
-import { Check } from 'lucide-react'
+import { CircleCheck } from 'lucide-react'
 import type { LearningNotebook } from '../../../protocol/learning/notebooks.ts'
 import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
 import { currentTranslations } from '../../l10n/l10n.ts'
@@ -23,7 +23,7 @@ export async function createFromMenu(): Promise<void> {
   endNotice()
   const notebook = await createNotebook()
   if (!notebook) return
-  tell(Check, texts().success, {
+  tell(CircleCheck, texts().success, {
     action: {
       label: currentTranslations().notebookDetail.flow.openNotebook,
       onPressed: () => void openNotebook(notebook.id),
