@@ -174,7 +174,7 @@ export const createDownload = operation(109, 'createDownload', {
   gives: DownloadCreateOutcome,
   fails,
 })
-/** The active ones first, then the newest. */
+/** By state, the active ones first and the finished last; of each the newest first. */
 export const listDownloads = operation(114, 'listDownloads', {
   takes: { downloads, limit: uint32 },
   gives: list(DownloadRecord),

@@ -50,7 +50,9 @@ const selected = names.map((name) => `${columns[name]} AS ${name}`).join()
 const write = `INSERT OR REPLACE INTO download (${Object.values(columns).join()}) VALUES (${names.map(() => '?').join()})`
 
 export const activeStates: readonly DownloadState[] = ['inProgress', 'queued', 'paused']
-const isActive = ({ state }: DownloadOutline) => activeStates.includes(state)
+/** What somebody may want to do something about comes first. */
+const listedStates: readonly DownloadState[] = [...activeStates, 'failed', 'canceled', 'completed']
+export const timeOf = ({ endedAtMs, startedAtMs }: DownloadOutline) => endedAtMs ?? startedAtMs
 
 const outlineNames = [
   'id',
@@ -66,7 +68,11 @@ const outlined = outlineNames.map((name) => `${columns[name]} AS ${name}`).join(
 export type DownloadOutline = Pick<Download, (typeof outlineNames)[number]>
 
 const byOrder = (one: DownloadOutline, other: DownloadOutline) =>
-  Number(isActive(other)) - Number(isActive(one)) || other.startedAtMs - one.startedAtMs
+  listedStates.indexOf(one.state) - listedStates.indexOf(other.state) ||
+  timeOf(other) - timeOf(one) ||
+  (one.id < other.id ? 1 : -1)
+const orderInSql = `CASE state ${listedStates.map((state, at) => `WHEN '${state}' THEN ${at}`).join(' ')} END,
+  coalesce(ended_at_ms, started_at_ms) DESC, id DESC`
 
 /** Those of private windows are only remembered. */
 export class DownloadRecords {
@@ -100,11 +106,10 @@ export class DownloadRecords {
     if (!this.#private.delete(id)) this.#db().run('DELETE FROM download WHERE id = ?', id)
   }
 
-  /** The active ones first, then the newest. */
+  /** By state, and of each the newest first. */
   list(limit: number): Download[] {
-    const states = activeStates.map((state) => `'${state}'`).join()
-    const order = `ORDER BY state IN (${states}) DESC, started_at_ms DESC, id DESC LIMIT ?`
-    return [...this.#private.values(), ...this.#read(order, limit)].sort(byOrder).slice(0, limit)
+    const newest = this.#read(`ORDER BY ${orderInSql} LIMIT ?`, limit)
+    return [...this.#private.values(), ...newest].sort(byOrder).slice(0, limit)
   }
 
   /** In the order of `list`, however old they are. */

@@ -352,6 +352,43 @@ test('files that scripts wait for hold up none of the person’s', async (t) => 
   for (const taskId of silent) await call(calls.cancelDownload, { downloads, taskId })
 })
 
+test('the list begins with what is under way and ends with what is done, of each the newest first', async (t) => {
+  const site = await startTestSite(t, {
+    '/silent': () => {},
+    '/gone': (_, response) => response.writeHead(404).end(),
+  })
+  const { get, comes, call } = await testDownloads()
+  const done = { contentSource: calls.DownloadContentSource.of.bytes({ field0: new Uint8Array(5) }) }
+  const silent = async (fileName: string) => {
+    const taskId = await get(site.url('/silent'), { fileName })
+    await comes(taskId, 'inProgress')
+    return { downloads, taskId }
+  }
+  const later = () => new Promise((resolve) => setTimeout(resolve, 2))
+  await call(calls.pauseDownload, await silent('paused'))
+  await call(calls.cancelDownload, await silent('canceled'))
+  await comes(await get(site.url('/gone'), { fileName: 'failed' }), 'failed')
+  const running = await silent('running')
+  await get('x:', { fileName: 'older', ...done })
+  await later()
+  await get('x:', { fileName: 'newer', ...done })
+  const listed = async (limit: number, words: string) =>
+    (await call(calls.listDownloadItems, { downloads, limit, words, kind: undefined })).map(
+      ({ fileName }) => fileName,
+    )
+  const all = ['running', 'paused', 'failed', 'canceled', 'newer', 'older']
+  assert.deepEqual(
+    [await listed(9, ''), await listed(5, ''), await listed(9, 'e')],
+    [
+      all,
+      all.slice(0, 5),
+      // Also those whose address has it.
+      all,
+    ],
+  )
+  await call(calls.cancelDownload, running)
+})
+
 test('what is too old for the list counts, and is found by its words and its kind', async () => {
   const { get, call } = await testDownloads()
   const contentSource = calls.DownloadContentSource.of.bytes({ field0: new Uint8Array(5) })

@@ -1,6 +1,6 @@
 import { kindOfDownload } from '../../protocol/download_kind.ts'
 import { DownloadKind } from '../../protocol/downloads.ts'
-import { activeStates, type DownloadOutline } from './download_records.ts'
+import { activeStates, type DownloadOutline, timeOf } from './download_records.ts'
 
 /** Whether name or address have the words. */
 export function hasWords({ fileName, url }: DownloadOutline, words: string): boolean {
@@ -14,7 +14,6 @@ export const kindOf = ({ mimeType, ...file }: DownloadOutline) =>
 export function summarize(downloads: readonly DownloadOutline[], words: string) {
   const sums = new Map(DownloadKind.members.map((kind) => [kind, { count: 0, bytes: 0 }]))
   let newest: DownloadOutline | undefined
-  const timeOf = ({ endedAtMs, startedAtMs }: DownloadOutline) => endedAtMs ?? startedAtMs
   for (const download of downloads) {
     const sum = sums.get(kindOf(download))
     if (!sum) continue

@@ -48,6 +48,7 @@ function watch(): () => void {
   return () => {
     isWatched = false
     listedCount = pageLength
+    store.set(stateProvider, { ...store.get(stateProvider), kind: undefined })
     clearTimeout(timer)
     document.removeEventListener('visibilitychange', readOrRest)
   }

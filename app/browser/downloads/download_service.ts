@@ -66,7 +66,7 @@ export const browserDownloadService = {
       return created.value
     }),
 
-  /** The active ones first, then the newest. */
+  /** By state, the active ones first and the finished last; of each the newest first. */
   listDownloads: (limit: number, { words = '', kind }: DownloadFilter = {}) =>
     run('listDownloads', calls.listDownloadItems, { limit, words, kind }),
   summarizeDownloads: (words: string) => run('summarizeDownloads', calls.summarizeDownloads, { words }),

@@ -133,16 +133,23 @@ function DownloadsPage({ onClose }: { readonly onClose: () => void }) {
     searchDownloads(text ?? '')
   }
   return (
-    <SearchablePageShell
-      pageId="browser-download"
-      // Beside two buttons there is no room for their icons.
-      items={items.map(({ icon: _, ...item }) => item)}
-      selectedIndex={selectedIndex}
-      onSelected={select}
-      close={{ label: pair('返回', 'Back'), key: 'browser-download-manager-close', onPressed: onClose }}
-      search={{ text: query, onChanged: search, placeholder: texts.searchPlaceholder, identity: 'downloads' }}
-    >
-      <BrowserDownloadManagerPage embedded={false} />
-    </SearchablePageShell>
+    <div style={{ display: 'contents' }} data-testid="browser-download-manager-page">
+      <SearchablePageShell
+        pageId="browser-download"
+        // Beside two buttons there is no room for their icons.
+        items={items.map(({ icon: _, ...item }) => item)}
+        selectedIndex={selectedIndex}
+        onSelected={select}
+        close={{ label: pair('返回', 'Back'), key: 'browser-download-manager-close', onPressed: onClose }}
+        search={{
+          text: query,
+          onChanged: search,
+          placeholder: texts.searchPlaceholder,
+          identity: 'downloads',
+        }}
+      >
+        <BrowserDownloadManagerPage embedded={false} />
+      </SearchablePageShell>
+    </div>
   )
 }

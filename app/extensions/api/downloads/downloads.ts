@@ -102,7 +102,7 @@ export const downloads: WindowFamily = {
   },
 
   async search({ isAllowedInPrivate }: ExtensionCaller, query: DownloadQuery | null) {
-    const { query: words = [], limit = 0, orderBy: _, ...wanted } = query ?? {}
+    const { query: words = [], limit = 0, orderBy = [], ...wanted } = query ?? {}
     if (limit < 0) throw new Error('A nonnegative limit is required.')
     const items = finish(await browserDownloadService.listDownloads(mostListed))
     const known = items.filter(({ isPrivate }) => isAllowedInPrivate || !isPrivate)
@@ -110,6 +110,22 @@ export const downloads: WindowFamily = {
     const isWanted = (item: Readonly<Record<string, unknown>>) =>
       Object.entries(wanted).every(([field, value]) => value == null || item[field] === value) &&
       words.every((word) => `${item.filename} ${item.url}`.toLowerCase().includes(word.toLowerCase()))
-    return found.filter(isWanted).slice(0, limit || undefined)
+    return inOrder(found.filter(isWanted), orderBy).slice(0, limit || undefined)
   },
+}
+
+/** A name with a minus before it puts the largest first. */
+function inOrder<T extends Readonly<Record<string, unknown>>>(
+  items: readonly T[],
+  fields: readonly string[],
+): readonly T[] {
+  return items.toSorted((one, other) => {
+    for (const field of fields) {
+      const [first, second] = field.startsWith('-') ? [other, one] : [one, other]
+      const name = field.replace(/^-/, '')
+      const [left = '', right = ''] = [first[name], second[name]] as (string | number | undefined)[]
+      if (left !== right) return left < right ? -1 : 1
+    }
+    return 0
+  })
 }
