@@ -218,10 +218,15 @@ export const ExtensionRecoveryRecord = record('ExtensionRecoveryRecord', {
 })
 export type ExtensionRecoveryRecord = ValueOf<typeof ExtensionRecoveryRecord>
 
+/** For those who haven't got it. */
+export const ExtensionAbout = record('ExtensionAbout', { id: text, version: text, description: text })
+export type ExtensionAbout = ValueOf<typeof ExtensionAbout>
+
 export const ExtensionLibraryDevice = record('ExtensionLibraryDevice', {
   deviceId: text,
   installed: list(text),
   previouslyInstalled: list(text),
+  about: list(ExtensionAbout),
 })
 export type ExtensionLibraryDevice = ValueOf<typeof ExtensionLibraryDevice>
 

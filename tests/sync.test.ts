@@ -224,6 +224,10 @@ test('a new device fetches the extensions of another, with no more rights than t
   await here.press('browser-bottom-bar-menu-trigger', 'extensions', 'browser-extension-library')
   await here.sees('installed-extensions', manifest.name)
   await here.sees('pending-extensions', 'Permission needed')
+  await here.press(`library-extension-${asking.id}`)
+  await here.sees('browser-extension-details', 'Version 1.0')
+  await here.window.keyboard.press('Escape')
+  await here.isGone('browser-extension-details')
 
   await here.press('browser-extension-device')
   await here.press(`browser-extension-card-${allowed.id}`)

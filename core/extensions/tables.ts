@@ -48,7 +48,8 @@ export const catalogFields = {
   installed: ['installed'],
   granted: ['granted_permissions'],
 }
-export const deviceExtensionFields = { installed: ['installed'], had: ['had'] }
+const firstDeviceFields = { installed: ['installed'], had: ['had'] }
+export const deviceExtensionFields = { ...firstDeviceFields, about: ['about'] }
 
 /** Which device has which extensions, and what has come of those that this one was to have. */
 export const extensionLibraryTables = `
@@ -67,5 +68,10 @@ export const extensionLibraryTables = `
   ) STRICT, WITHOUT ROWID;
   ${noteChanges({ table: 'extension_catalog', kind: 'extension', key: 'id', fields: catalogFields })}
   ${noteAll('extension_catalog', 'extension', 'id')}
-  ${noteChanges({ table: 'extension_device', kind: 'extension_device', key: 'id', fields: deviceExtensionFields })}
+  ${noteChanges({ table: 'extension_device', kind: 'extension_device', key: 'id', fields: firstDeviceFields })}
+`
+
+/** Each device writes its row anew, which notes all of it. */
+export const aboutExtensionsColumn = `
+  ALTER TABLE extension_device ADD COLUMN about TEXT NOT NULL DEFAULT '[]'; -- what the installed ones are, as JSON
 `

@@ -14,7 +14,7 @@ import {
 } from '../ai/threads/tables.ts'
 import { bookmarkTables, chosenBookmarkPlaces, sharedBookmarkTables } from '../bookmarks/tables.ts'
 import { downloadTables } from '../downloads/tables.ts'
-import { extensionLibraryTables, extensionTables } from '../extensions/tables.ts'
+import { aboutExtensionsColumn, extensionLibraryTables, extensionTables } from '../extensions/tables.ts'
 import { seenGuideTable } from '../feature_guides/tables.ts'
 import { historyTables, sharedVisitTables } from '../history/tables.ts'
 import { dropWindowCursor, modelReviewColumn, studyTables } from '../learning/store/study_tables.ts'
@@ -99,6 +99,7 @@ const migrations: readonly string[] = [
   turnNames,
   timeOfAnswers,
   toldSettingTable,
+  aboutExtensionsColumn,
 ]
 
 export const latestSchemaVersion = migrations.length

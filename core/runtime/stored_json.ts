@@ -2,6 +2,7 @@ import { AgentModelConfig } from '../../protocol/agent_config.ts'
 import { AgentChildExecution, AgentThreadItemView, ConversationTarget } from '../../protocol/agent_threads.ts'
 import { DownloadRequestOptions } from '../../protocol/downloads.ts'
 import { AgentExecutionFailure } from '../../protocol/errors.ts'
+import { ExtensionAbout } from '../../protocol/extensions.ts'
 import { AnswerReview, LearningSubmission } from '../../protocol/learning/activities.ts'
 import { LearningMaterialPreview, PassageArea } from '../../protocol/learning/materials.ts'
 import { ActivityDraft, CardSession, LearningGoal } from '../../protocol/learning/service.ts'
@@ -136,6 +137,7 @@ export const storedJson: readonly StoredJson[] = [
   column('extension_kept', 'value', anything),
   column('extension_device', 'installed', texts, '[]'),
   column('extension_device', 'had', texts, '[]'),
+  column('extension_device', 'about', list(ExtensionAbout), '[]'),
   column('learning_notebook', 'goal', LearningGoal, null),
   column('learning_material', 'figures', Figures, noFigures),
   column('learning_passage', 'headings', texts, '[]'),

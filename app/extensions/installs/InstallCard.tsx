@@ -4,7 +4,7 @@ import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { ViewSwitcher } from '../../design/motion/components/ViewSwitcher.tsx'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
 import { GlassSurface } from '../../design/surface/GlassSurface.tsx'
-import { type Texts, useTexts } from '../../l10n/l10n.ts'
+import { pair, type Texts, useTexts } from '../../l10n/l10n.ts'
 import { presentActionError } from '../../shell/action_errors.ts'
 import { showExtensionError } from '../extension_errors.ts'
 import { PackageFetchError } from '../installed/install_package.ts'
@@ -108,7 +108,11 @@ function CardAction({ install, stage, texts }: CardActionProps) {
   if (install.stage === 'failed') {
     if (install.error instanceof UnsupportedStoreError)
       return (
-        <Button icon={Info} label={texts.executionDetails} run={() => showReason(install.error, texts)} />
+        <Button
+          icon={Info}
+          label={pair('查看原因', 'View reason')}
+          run={() => showReason(install.error, texts)}
+        />
       )
     return <Button icon={RotateCw} label={texts.retry} run={() => retryInstall(request)} />
   }

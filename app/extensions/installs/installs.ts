@@ -8,6 +8,7 @@ import {
   parseExtensionStoreUrl,
   storePageUrl,
 } from '../stores/extension_stores.ts'
+import type { CatalogNews } from './catalog.ts'
 import { confirmExtensionInstall } from './confirm_install.tsx'
 
 /** Somebody wants an extension of a store. */
@@ -83,16 +84,45 @@ async function install(
   const url = packageDownloadUrl(ref)
   if (url === undefined) throw new UnsupportedStoreError('Its packages can not run in this engine')
   if (signal.aborted) return undefined
+  const news = { sourceUrl: storePageUrl(ref), installed: true }
+  return fetchAndInstall(request, { url, signal, isAllowed: confirmExtensionInstall, news })
+}
+
+interface PackageToInstall {
+  readonly url: string
+  readonly signal?: AbortSignal
+  readonly isAllowed: Parameters<typeof installPackage>[1]
+  readonly news: CatalogNews
+}
+
+async function fetchAndInstall(
+  request: ExtensionStoreInstallRequest,
+  { url, signal, isAllowed, news }: PackageToInstall,
+): Promise<InstalledWebExtension | undefined> {
   let progress: ExtensionInstallProgress = { receivedBytes: 0, completed: false }
   const report = (news: Partial<ExtensionInstallProgress>) => {
     progress = { ...progress, ...news }
-    if (!signal.aborted) set({ request, stage: 'running', progress })
+    const known = store.get(installs).get(request.extensionId)
+    // Somebody may have pressed the store's own button while the library brings it.
+    const isOther = isUnderWay(known) && known?.request !== request
+    if (!signal?.aborted && !isOther) set({ request, stage: 'running', progress })
   }
   report({})
   const read = await fetchPackage({ url, id: request.extensionId }, report, signal)
   if (!read) return undefined
   report({ completed: true })
-  return installPackage(read, confirmExtensionInstall, { sourceUrl: storePageUrl(ref), installed: true })
+  return installPackage(read, isAllowed, news)
+}
+
+/** For the account's library: it tells by itself what has come of it, and is shown only while it is under way. */
+export function installForLibrary(
+  request: ExtensionStoreInstallRequest,
+  wanted: PackageToInstall,
+): Promise<InstalledWebExtension | undefined> {
+  const { extensionId } = request
+  return installInTurn(() => fetchAndInstall(request, wanted)).finally(() => {
+    if (store.get(installs).get(extensionId)?.request === request) remove(extensionId)
+  })
 }
 
 /** Only until the package is here: what is being installed goes on. */

@@ -28,8 +28,8 @@ const library = {
     record('i'),
   ],
   devices: [
-    { deviceId: 'here', installed: [id('a')], previouslyInstalled: [id('i')] },
-    { deviceId: 'desk', installed: [id('b'), id('g'), id('h')], previouslyInstalled: [] },
+    { deviceId: 'here', installed: [id('a')], previouslyInstalled: [id('i')], about: [] },
+    { deviceId: 'desk', installed: [id('b'), id('g'), id('h')], previouslyInstalled: [], about: [] },
   ],
   recovery: [failed],
   installedIds: new Set([id('a')]),

@@ -1,4 +1,5 @@
 import type {
+  ExtensionAbout,
   ExtensionCatalogRecord,
   ExtensionLibraryDevice,
   ExtensionRecoveryRecord,
@@ -32,6 +33,8 @@ export interface LibraryEntry {
   readonly wasRemoved: boolean
   /** The other devices that have it. */
   readonly deviceIds: readonly string[]
+  /** As one of the devices that have it describes it. */
+  readonly about: ExtensionAbout | undefined
 }
 
 export function libraryEntries(library: ExtensionLibrary): readonly LibraryEntry[] {
@@ -67,6 +70,7 @@ function entryOf(record: ExtensionCatalogRecord, library: ExtensionLibrary): Lib
     canInstall: source !== undefined && packageDownloadUrl(source) !== undefined,
     issue: known?.state === 'attempting' ? 'interrupted' : known?.reason,
     wasRemoved: !record.installed || (!isInstalled && wasHad && deviceIds.length === 0),
+    about: devices.flatMap(({ about }) => about).find((each) => each.id === id),
   }
 }
 

@@ -7,12 +7,12 @@ import type {
 import { store } from '../../platform/store.ts'
 import { logWarning } from '../../telemetry/app_logger.ts'
 import { showExtensionError } from '../extension_errors.ts'
-import { fetchPackage, installPackage, PackageFetchError } from '../installed/install_package.ts'
+import { PackageFetchError } from '../installed/install_package.ts'
 import { installedExtensionsProvider, refreshExtensions } from '../installed/installed_extensions.ts'
 import { setAllowedInPrivateBrowsing, setEnabled, uninstall } from '../installed/manage_extensions.ts'
 import { confirmExtensionInstall } from '../installs/confirm_install.tsx'
-import { installInTurn } from '../installs/installs.ts'
-import { packageDownloadUrl } from '../stores/extension_stores.ts'
+import { installForLibrary, installInTurn } from '../installs/installs.ts'
+import { packageDownloadUrl, storePageUrl } from '../stores/extension_stores.ts'
 import { extensionLibraryProvider, noteRecovery, readLibrary } from './extension_library.ts'
 import { type LibraryEntry, missingHere } from './library_entries.ts'
 
@@ -93,16 +93,16 @@ async function restore(
 ): Promise<void> {
   const { id } = record
   const url = source && packageDownloadUrl(source)
-  if (url === undefined) return
+  if (!source || url === undefined) return
   await noteRecovery(id, { state: 'attempting', reason: undefined })
   let reason: ExtensionRestoreIssue | undefined
   try {
     // As the other devices have it, and not as a new one would be.
     const { enabled, privateBrowsing } = record
-    const installed = await installInTurn(async () => {
-      const read = await fetchPackage({ url, id }, () => {})
-      return read && installPackage(read, isAllowed, { enabled, privateBrowsing, installed: true })
-    })
+    const installed = await installForLibrary(
+      { extensionId: id, pageUrl: storePageUrl(source), displayName: record.name },
+      { url, isAllowed, news: { enabled, privateBrowsing, installed: true } },
+    )
     if (!installed) reason = 'permissionRequired'
   } catch (error) {
     logWarning('extension_restore_failed', { scope, error })

@@ -48,7 +48,7 @@ interface KnownProps {
 
 function Known({ extension }: KnownProps) {
   const texts = useTexts().browser.extensions
-  const { id, name, source, here } = extension
+  const { id, name, version, description, source, here } = extension
   const origin = source ? extensionStores[source.store].displayName : texts.localPackageSource
   return (
     <div className={styles.details} data-testid="browser-extension-details">
@@ -56,10 +56,10 @@ function Known({ extension }: KnownProps) {
         <ExtensionIcon {...{ id, name }} icon={here?.icon ?? new Uint8Array()} size={56} framed />
         <div>
           <h2>{name}</h2>
-          <p>{here ? `${texts.version({ version: here.version })} · ${origin}` : origin}</p>
+          <p>{version === '' ? origin : `${texts.version({ version })} · ${origin}`}</p>
         </div>
       </header>
-      {here?.description && <p className={styles.description}>{here.description}</p>}
+      {description !== '' && <p className={styles.description}>{description}</p>}
       <SettingsSection>
         <Switches extension={extension} />
         <Arrival extension={extension} />

@@ -41,7 +41,8 @@ export function LibraryList({ library, query }: LibraryListProps) {
   const wanted = query.trim().toLowerCase()
   const found = entries.filter((entry) => {
     const store = entry.source && extensionStores[entry.source.store].displayName
-    const words = [entry.record.name, store ?? '', ...entry.deviceIds.map(nameOf)]
+    const { record, about, deviceIds } = entry
+    const words = [record.name, about?.description ?? '', store ?? '', ...deviceIds.map(nameOf)]
     return passesFilter(entry, filter) && words.some((text) => text.toLowerCase().includes(wanted))
   })
   const { pending, onDevices, available, installed, others } = librarySections(found)
@@ -175,6 +176,7 @@ function LibraryRow({ entry }: { readonly entry: LibraryEntry }) {
       id={record.id}
       name={record.name}
       icon={here?.icon ?? new Uint8Array()}
+      {...(!here && { extensionId: record.id })}
       subtitle={
         (isComing && texts.downloadingCompact) ||
         (issue ? issueLabel(issue, texts) : here || canInstall ? origin : foreign)

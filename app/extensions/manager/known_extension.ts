@@ -9,6 +9,9 @@ import { type ExtensionStoreRef, parseExtensionStoreUrl } from '../stores/extens
 export interface KnownExtension {
   readonly id: string
   readonly name: string
+  /** Both are empty where no device has it. */
+  readonly version: string
+  readonly description: string
   /** None for a package from a file. */
   readonly source: ExtensionStoreRef | undefined
   readonly access: readonly string[]
@@ -24,9 +27,12 @@ export function useKnownExtension(id: string): KnownExtension | undefined {
   const library = useAtomValue(extensionLibraryProvider)
   const entry = library && libraryEntry(library, id)
   if (!here && !entry) return undefined
+  const { version = '', description = '' } = here ?? entry?.about ?? {}
   return {
     id,
     name: here?.name ?? entry?.record.name ?? '',
+    version,
+    description,
     source: parseExtensionStoreUrl(record?.sourceUrl),
     access: here
       ? [...here.permissions, ...here.origins, ...here.surface.missingParts]

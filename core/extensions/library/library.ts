@@ -11,6 +11,7 @@ interface DeviceRow {
   readonly id: string
   readonly installed: string
   readonly had: string
+  readonly about: string
 }
 
 export function answerExtensionLibrary({ answer, db }: Core): void {
@@ -18,10 +19,11 @@ export function answerExtensionLibrary({ answer, db }: Core): void {
     deviceId: deviceId(db()),
     devices: db()
       .all<DeviceRow>('SELECT * FROM extension_device')
-      .map(({ id, installed, had }) => ({
+      .map(({ id, installed, had, about }) => ({
         deviceId: id,
         installed: JSON.parse(installed),
         previouslyInstalled: JSON.parse(had),
+        about: JSON.parse(about),
       })),
     recovery: db()
       .all<ExtensionRecoveryRecord & { reason: ExtensionRecoveryRecord['reason'] | null }>(

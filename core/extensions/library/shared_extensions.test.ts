@@ -6,7 +6,7 @@ import { syncAll, TestDevice } from '../../sync/test_device.ts'
 function install({ db }: TestDevice, id: string): void {
   db.run(
     `INSERT INTO extension (id, version, key, folder, manifest, name, description, icon, enabled, private_browsing,
-      permissions, origins) VALUES (?, '1', '', '', '{}', '', '', x'', 1, 0, '[]', '[]')`,
+      permissions, origins) VALUES (?, '1', '', '', '{}', '', 'Keeps them', x'', 1, 0, '[]', '[]')`,
     id,
   )
   db.run(
@@ -33,7 +33,13 @@ test('what a person wants of an extension is wanted everywhere, and each device 
   await syncAll([one, two])
   assert.equal(one.db.get<{ enabled: number }>(`${wanted} WHERE id = 'notes'`)?.enabled, 0)
   const devices = two.db
-    .all('SELECT installed, had FROM extension_device')
+    .all('SELECT installed, had, about FROM extension_device')
     .map((row) => ({ ...(row as object) }))
-  assert.deepEqual(devices, [{ installed: '["blocker"]', had: '["notes"]' }])
+  assert.deepEqual(devices, [
+    {
+      installed: '["blocker"]',
+      had: '["notes"]',
+      about: '[{"id":"blocker","version":"1","description":"Keeps them"}]',
+    },
+  ])
 })

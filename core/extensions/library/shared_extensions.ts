@@ -1,4 +1,5 @@
-import { extensionEngine } from '../../../protocol/extensions.ts'
+import { isDeepStrictEqual } from 'node:util'
+import { type ExtensionAbout, extensionEngine } from '../../../protocol/extensions.ts'
 import type { WritableDb } from '../../runtime/database.ts'
 import { deviceId } from '../../runtime/runtime.ts'
 import { rowAccess, SharedRows } from '../../sync/shared_rows.ts'
@@ -27,17 +28,31 @@ export const sharedDeviceExtensions = new SharedRows({
   forgetOthers: (db) => void db.run('DELETE FROM extension_device'),
 })
 
+/** Enough to recognise an extension that isn't there yet. */
+const longestDescription = 240
+
 function tellOwnExtensions(db: WritableDb): void {
   const here = deviceId(db)
-  const installed = db.all<{ id: string }>('SELECT id FROM extension ORDER BY position').map(({ id }) => id)
-  const known = db.get<{ installed: string; had: string }>(
+  const extensions = db.all<ExtensionAbout>(
+    'SELECT id, version, description FROM extension ORDER BY position',
+  )
+  const installed = extensions.map(({ id }) => id)
+  const known = db.get<{ installed: string; had: string; about: string }>(
     'SELECT * FROM extension_device WHERE id = ?',
     here,
   )
   if (!known && installed.length === 0) return
   const before: readonly string[] = known ? [...JSON.parse(known.had), ...JSON.parse(known.installed)] : []
   const had = [...new Set(before)].filter((id) => !installed.includes(id))
-  const next = { installed: JSON.stringify(installed), had: JSON.stringify(had) }
-  if (known?.installed === next.installed && known.had === next.had) return
-  db.run('INSERT OR REPLACE INTO extension_device VALUES (?, ?, ?)', here, next.installed, next.had)
+  const about = extensions.map(({ description, ...rest }) => ({
+    ...rest,
+    description: [...description].slice(0, longestDescription).join(''),
+  }))
+  const next = [installed, had, about].map((list) => JSON.stringify(list))
+  if (isDeepStrictEqual(next, [known?.installed, known?.had, known?.about])) return
+  db.run(
+    'INSERT OR REPLACE INTO extension_device (id, installed, had, about) VALUES (?, ?, ?, ?)',
+    here,
+    ...next,
+  )
 }
