@@ -68,8 +68,11 @@ class Scene {
     return [Math.round(x + width / 2), Math.round(y + height / 2)]
   }
 
-  async touch(type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', point?: Point): Promise<void> {
-    const touchPoints = point ? [{ x: point[0], y: point[1] }] : []
+  async touch(
+    type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel',
+    ...points: readonly Point[]
+  ): Promise<void> {
+    const touchPoints = points.map(([x, y], id) => ({ x, y, id }))
     // Without its own time, a finger that rests on a busy machine still seems to move.
     const timestamp = Date.now() / 1000
     await this.#input.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp })
@@ -181,7 +184,14 @@ test('the address moves the tabs, with a finger and with a mouse that lets go ov
   await scene.inFront(b)
   // What was a drag has not entered the field.
   await scene.hasKeyboardInPage()
-  // A finger that only rolls a little has.
+  // A second finger on the way changes nothing.
+  await scene.touch('touchStart', [x, y])
+  await scene.touch('touchMove', [x + 40, y])
+  await scene.touch('touchStart', [x + 40, y], [x, y - 400])
+  await scene.touch('touchMove', [x + 80, y], [x, y - 400])
+  await scene.touch('touchEnd')
+  await scene.inFront(a)
+  // A finger that only rolls a little enters the field.
   await scene.drag(await scene.handle(), [9, -9])
   await scene.window.waitForSelector('[data-testid="browser-address-bar-editable"]:focus')
 })

@@ -26,8 +26,8 @@ export function followSceneGestures(scene: HTMLElement): () => void {
   let endPress = () => {}
 
   const press = (down: PointerEvent) => {
-    endPress()
     if (down.button !== 0 || !down.isPrimary) return
+    endPress()
     const isOnBars = down.target instanceof Element && !!down.target.closest('[data-bars]')
     const flying = stage.flyingAt({ x: down.clientX, y: down.clientY })
     const isHandle = down.target instanceof Element && !!down.target.closest('[data-moves-tabs]')
@@ -119,6 +119,7 @@ function followPress(down: PointerEvent, flying: ReturnType<typeof stage.flyingA
     if (event.pointerId !== down.pointerId) return
     if (isDragging) {
       const isBack = stage.endDrag(event.type === 'pointerup' ? velocity.at(event.timeStamp) : undefined)
+      isDragging = false
       if (!isBack || farthest > tapSlop) swallowClick()
     } else if (flying?.isLeaving && event.type === 'pointerup') {
       // A tap turns it round, also when it has landed before the finger let go.
@@ -131,6 +132,8 @@ function followPress(down: PointerEvent, flying: ReturnType<typeof stage.flyingA
   addEventListener('pointerup', release)
   addEventListener('pointercancel', release)
   return () => {
+    // The press has ended unheard.
+    if (isDragging) stage.endDrag()
     letTouchGo()
     removeEventListener('pointermove', move)
     removeEventListener('pointerup', release)
