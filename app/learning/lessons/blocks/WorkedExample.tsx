@@ -85,7 +85,7 @@ function State({ isRevealed, isCurrent }: { readonly isRevealed: boolean; readon
     )
   if (isCurrent) return <StateTag tint="ochre">{texts.stepCurrent}</StateTag>
   return (
-    <StateTag>
+    <StateTag tint="ochre">
       <Lock aria-hidden size={12} />
       {texts.stepLocked}
     </StateTag>

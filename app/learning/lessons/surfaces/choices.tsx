@@ -118,7 +118,7 @@ export function SplitCompare({ part, node }: PartProps<'SplitCompare'>) {
             onChosen={() => choose(side)}
           >
             <b>{node[side].title}</b>
-            <span>• {node[side].body}</span>
+            <span className={styles.point}>{node[side].body}</span>
           </ChoiceCard>
         ))}
       </div>
