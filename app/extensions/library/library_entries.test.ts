@@ -31,7 +31,7 @@ const library = {
     { deviceId: 'here', installed: [id('a')], previouslyInstalled: [id('i')], about: [] },
     { deviceId: 'desk', installed: [id('b'), id('g'), id('h')], previouslyInstalled: [], about: [] },
   ],
-  recovery: [failed],
+  recovery: [failed, { ...failed, id: id('e') }],
   installedIds: new Set([id('a')]),
 }
 

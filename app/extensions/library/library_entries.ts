@@ -64,7 +64,8 @@ function entryOf(record: ExtensionCatalogRecord, library: ExtensionLibrary): Lib
     .filter((device) => device.deviceId !== deviceId && device.installed.includes(id))
     .map((device) => device.deviceId)
   const wasHad = devices.some(({ previouslyInstalled }) => previouslyInstalled.includes(id))
-  const known = recovery.find((each) => each.id === id)
+  // What was removed everywhere is no longer missed.
+  const known = record.installed ? recovery.find((each) => each.id === id) : undefined
   return {
     ...{ record, source, isInstalled, deviceIds },
     canInstall: source !== undefined && packageDownloadUrl(source) !== undefined,

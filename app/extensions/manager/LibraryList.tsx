@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { ChevronDown } from 'lucide-react'
+import { ChevronDown, type LucideIcon, Monitor, Smartphone } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { ListMessage } from '../../browser/saved_page/list_states.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
@@ -7,6 +7,7 @@ import { SelectionChipGroup } from '../../design/controls/SelectionChipGroup.tsx
 import { SliverReveal } from '../../design/motion/components/SliverReveal.tsx'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
+import { type SyncDevice, syncDevicesProvider } from '../../sync/devices/sync_devices.ts'
 import { installedExtensionsProvider } from '../installed/installed_extensions.ts'
 import {
   type ExtensionLibrary,
@@ -35,6 +36,7 @@ interface LibraryListProps {
 export function LibraryList({ library, query }: LibraryListProps) {
   const texts = useTexts().browser.extensions
   const nameOf = useDeviceNames()
+  const devices = useAtomValue(syncDevicesProvider).value ?? []
   const [filter, setFilter] = useState<LibraryFilter>('all')
   const [showsOthers, setShowsOthers] = useState(false)
   const entries = libraryEntries(library)
@@ -76,6 +78,7 @@ export function LibraryList({ library, query }: LibraryListProps) {
       {[...onDevices].map(([id, list]) => (
         <Foldable
           key={id}
+          icon={isComputer(devices.find((device) => device.device_id === id)) ? Monitor : Smartphone}
           name={`${id}-extension-group`}
           title={nameOf(id)}
           count={list.length}
@@ -126,11 +129,25 @@ function Section({ name, title, entries, action }: SectionProps) {
   )
 }
 
-function Foldable({ name, title, entries, count }: SectionProps & { readonly count: number }) {
+function isComputer(device: SyncDevice | undefined): boolean {
+  return ['macos', 'linux', 'windows'].includes(device?.platform.toLowerCase() ?? '')
+}
+
+interface FoldableProps extends SectionProps {
+  readonly icon: LucideIcon
+  readonly count: number
+}
+
+function Foldable({ icon, name, title, entries, count }: FoldableProps) {
   const [isOpen, setOpen] = useState(true)
   return (
     <section data-testid={name}>
-      <FoldHeader title={`${title} · ${count}`} isOpen={isOpen} onToggle={() => setOpen(!isOpen)} />
+      <FoldHeader
+        icon={icon}
+        title={`${title} · ${count}`}
+        isOpen={isOpen}
+        onToggle={() => setOpen(!isOpen)}
+      />
       <SliverReveal isOpen={isOpen}>
         <Rows entries={entries} />
       </SliverReveal>
@@ -139,15 +156,17 @@ function Foldable({ name, title, entries, count }: SectionProps & { readonly cou
 }
 
 interface FoldHeaderProps {
+  readonly icon?: LucideIcon
   readonly title: string
   readonly isOpen: boolean
   readonly onToggle: (() => void) | undefined
 }
 
-function FoldHeader({ title, isOpen, onToggle }: FoldHeaderProps) {
+function FoldHeader({ icon: Icon, title, isOpen, onToggle }: FoldHeaderProps) {
   return (
     <PressableBox className={styles.fold} borderRadius={12} aria-expanded={isOpen} onTap={onToggle}>
-      {title}
+      {Icon && <Icon aria-hidden size={18} />}
+      <span>{title}</span>
       {onToggle && <ChevronDown aria-hidden size={16} />}
     </PressableBox>
   )

@@ -3,6 +3,7 @@ import type { ExtensionCatalogRecord, InstalledWebExtension } from '../../../pro
 import { showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
+import { isActive, syncStatusProvider } from '../../sync/service/sync_status.ts'
 import { syncSoon } from '../../sync/synced_screens.ts'
 import { showExtensionError } from '../extension_errors.ts'
 import { installedExtensionsProvider } from '../installed/installed_extensions.ts'
@@ -46,9 +47,15 @@ export function letIntoPrivateBrowsing(id: string, isAllowed: boolean): Promise<
   })
 }
 
+function unlockedAccount(): string | undefined {
+  const status = store.get(syncStatusProvider)
+  return isActive(status) ? status.accountId : undefined
+}
+
 /** The other devices follow with their next runs. */
 export async function confirmAndUninstallEverywhere(record: ExtensionCatalogRecord): Promise<void> {
   const { id, name } = record
+  const account = unlockedAccount()
   const isSure = await showGlassConfirmDialog(() => {
     const texts = currentTranslations().browser.extensions
     return {
@@ -62,7 +69,8 @@ export async function confirmAndUninstallEverywhere(record: ExtensionCatalogReco
       },
     }
   })
-  if (!isSure) return
+  // Somebody else's library is none of it.
+  if (!isSure || account === undefined || account !== unlockedAccount()) return
   await runExtensionAction(id, async () => {
     await saveInCatalog({ ...record, installed: false })
     if (store.get(installedExtensionsProvider)?.some((each) => each.id === id)) await uninstall(id)
