@@ -18,18 +18,19 @@ interface UserScriptDiagnosticsPanelProps {
 export function UserScriptDiagnosticsPanel({ diagnostics, manifest }: UserScriptDiagnosticsPanelProps) {
   const texts = useTexts().browser.userScripts
   const [isExpanded, setIsExpanded] = useState(false)
-  const [isCopied, setIsCopied] = useState(false)
+  /** So many entries were there when they were copied: with another one, it is no longer all. */
+  const [copiedCount, setCopiedCount] = useState<number>()
   const { severity, summary, entries } = diagnostics
   const { id } = manifest
   const toggle = () => {
     setIsExpanded(!isExpanded)
-    if (isExpanded) setIsCopied(false)
+    if (isExpanded) setCopiedCount(undefined)
   }
   const copy = async () => {
     const { platform, osVersion } = await readDeviceEnvironment()
     const system = `${platform} / ${osVersion}`
     await navigator.clipboard.writeText(diagnosticsReportText(diagnostics, manifest, system, texts))
-    setIsCopied(true)
+    setCopiedCount(entries.length)
   }
   return (
     <div className={styles.panel} data-severity={severity}>
@@ -57,7 +58,7 @@ export function UserScriptDiagnosticsPanel({ diagnostics, manifest }: UserScript
             </section>
           ))}
           <GlassActionButton
-            label={isCopied ? texts.diagnosticCopied : texts.diagnosticCopyDetails}
+            label={copiedCount === entries.length ? texts.diagnosticCopied : texts.diagnosticCopyDetails}
             height={36}
             onPressed={() => void copy()}
             data-testid={`userscript-copy-diagnostics-${id}`}
