@@ -27,7 +27,9 @@ export type AuthForm = ReturnType<typeof useAuthForm>
 
 /** What the person has typed on the sign-in page, and what each button does with it. The flow itself lives elsewhere. */
 export function useAuthForm(action: AccountSecurityFlowType | undefined, onClose: () => void) {
-  const { pendingFlow: flow, session, transitionRunning } = useAtomValue(accountProvider)
+  const { pendingFlow, session, transitionRunning } = useAtomValue(accountProvider)
+  // Whoever wants to change their password must not find the deletion of the account that they have thought better of.
+  const flow = action === undefined || pendingFlow?.type === action ? pendingFlow : undefined
   /** How somebody begins who hasn't begun yet. */
   const [entry, setEntry] = useState<AccountEntryFlowType>(() =>
     flow?.type === 'register' || flow?.type === 'passwordLogin' ? flow.type : 'emailLogin',
