@@ -1,5 +1,6 @@
 import { generateNKeysBetween } from 'fractional-indexing'
 import type { WritableDb } from '../runtime/database.ts'
+import { endFirstTime, isFirstTime } from '../runtime/first_time.ts'
 
 /** Each keeps its id for good: with ids of their own, every device that joins would bring them once more. */
 const defaults = [
@@ -28,10 +29,11 @@ const defaults = [
 
 const idOf = (place: number) => `b00c3a4c-5f0e-4d6b-9a52-${String(place + 1).padStart(12, '0')}`
 
-/** Once in the life of a profile: whoever deletes them all wants none. */
 export function addDefaultBookmarks(db: WritableDb): void {
-  const note = "INSERT OR IGNORE INTO installation (name, value) VALUES ('hasDefaultBookmarks', 'true')"
-  if (db.run(note).changes === 0) return
+  if (!isFirstTime(db, 'hasDefaultBookmarks')) return
+  endFirstTime(db, 'hasDefaultBookmarks')
+  // It also has those that were deleted.
+  if (db.get('SELECT 1 FROM bookmark_change WHERE node_id = ?', idOf(0))) return
   const now = Date.now()
   const keys = generateNKeysBetween(null, null, defaults.length)
   defaults.forEach(([title, url], place) => {

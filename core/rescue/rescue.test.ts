@@ -410,6 +410,7 @@ test('one flipped bit in how the tables are made, in the version or in the heade
     ['an older version', 63, version - 1, true],
     ['a much older version', 63, 13, false],
     ['a newer version', 63, version | 64, true],
+    ['the same without its notes', 63, version | 64, false],
     ['the first bytes', 0, 0, false],
   ] as const) {
     const bytes = Buffer.from(good)

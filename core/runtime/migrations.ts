@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { ClientSchemaMigrationError, InitError } from '../../protocol/errors.ts'
 import { OperationError } from '../../protocol/wire/wire.ts'
 import { accountDeviceTable, accountTables } from '../account/tables.ts'
@@ -140,11 +141,25 @@ export function isTooNew(error: unknown): boolean {
 
 /** By its tables and indexes: the number that tells the version may be damaged. */
 export function isOfLatestVersion(trees: Readonly<Record<string, unknown>>): boolean {
-  const latest = new Database(':memory:')
-  migrate(latest)
-  const names = latest.all<{ name: string }>('SELECT name FROM sqlite_schema WHERE rootpage > 0')
-  latest.close()
-  return names.every(({ name }) => name in trees)
+  return latestSchema().every(({ name, type }) => type === 'trigger' || name in trees)
+}
+
+export function hasLatestSchema(db: ReadableDb): boolean {
+  return isDeepStrictEqual(schemaOf(db), latestSchema())
+}
+
+function latestSchema(): ReturnType<typeof schemaOf> {
+  const db = new Database(':memory:')
+  try {
+    migrate(db)
+    return schemaOf(db)
+  } finally {
+    db.close()
+  }
+}
+
+function schemaOf(db: ReadableDb): { type: string; name: string; sql: string | null }[] {
+  return db.all('SELECT type, name, sql FROM sqlite_schema ORDER BY name')
 }
 
 function failMigration(error: Parameters<typeof InitError.of.storageMigration>[0]['field0']): never {

@@ -5,7 +5,8 @@ import { listProviders } from '../../protocol/agent_config.ts'
 import { ConversationTarget, getAgentThreadCatalog } from '../../protocol/agent_threads.ts'
 import { listDownloads } from '../../protocol/downloads.ts'
 import { forbiddenFileCode, InitError } from '../../protocol/errors.ts'
-import { listNotebooks } from '../../protocol/learning/notebooks.ts'
+import { addText, createNotebook, getNotebook, listNotebooks } from '../../protocol/learning/notebooks.ts'
+import { listShelf } from '../../protocol/learning/service.ts'
 import { getStorageReport } from '../../protocol/lost_data.ts'
 import {
   createBrowserPreferences,
@@ -26,6 +27,7 @@ const badRows = [
   'UPDATE navigation_entry SET history_index = 5 WHERE tab_id = 2 AND history_index = 1',
   'UPDATE browser_window SET active_tab_id = 99',
   'PRAGMA foreign_keys = OFF; UPDATE tab SET window_id = 99 WHERE id = 3; DELETE FROM tab WHERE id = 4',
+  "INSERT INTO browser_window (type, name) VALUES ('normal', 'Nobody has opened it')",
 ]
 
 test('a tab with an address that an extension had until the last start shows its page again, or has gone', async () => {
@@ -156,6 +158,38 @@ test('a chat without its record is known by what was said in it, and a tab witho
     windows.map(({ tabIds }) => tabIds.join()),
     ['1,3', '5'],
   )
+})
+
+test('a notebook without its record is known by what stands in it', async () => {
+  const first = testCore()
+  await first.open()
+  const session = Handle.standing('LearningSession')
+  const titles = (await first.call(listShelf, { session })).map(({ title }) => title)
+  const { id } = await first.call(createNotebook, { session, name: 'Water', language: 'en' })
+  const text = { title: 'Rivers', markdown: 'They bend.', isUpdate: false }
+  await first.call(addText, { session, notebookId: id, ...text })
+  first.core.db().execute('PRAGMA foreign_keys = OFF; DELETE FROM learning_notebook')
+  first.core.close()
+
+  const { call, open } = testCore(first.folder)
+  await open()
+  const shelf = await call(listShelf, { session })
+  assert.deepEqual(shelf.map(({ title }) => title).sort(), [...titles, 'Rivers'].sort())
+  assert.equal((await call(getNotebook, { session, notebookId: id })).name, 'Rivers')
+})
+
+test('a profile that has forgotten its first start gets no book twice, and no bookmark that was deleted', async () => {
+  const first = testCore()
+  await first.open()
+  const session = Handle.standing('LearningSession')
+  const books = await first.call(listShelf, { session })
+  first.core.db().execute('DELETE FROM installation; DELETE FROM bookmark_node WHERE rowid < 20')
+  first.core.close()
+
+  const { call, core, open } = testCore(first.folder)
+  await open()
+  assert.deepEqual(await call(listShelf, { session }), books)
+  assert.equal(core.db().all('SELECT id FROM bookmark_node').length, 2)
 })
 
 /** In every text: no JSON at all, and such of another shape. */

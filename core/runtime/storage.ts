@@ -5,6 +5,7 @@ import { mendBookmarks } from '../bookmarks/bookmark_tree.ts'
 import { addDefaultBookmarks } from '../bookmarks/default_bookmarks.ts'
 import { bookmarkTablesKeptByTriggers } from '../bookmarks/tables.ts'
 import { visitsKnownElsewhere } from '../history/visits_known_elsewhere.ts'
+import { mendNotebooks } from '../learning/store/mend_notebooks.ts'
 import { tablesKeptByTriggers } from '../omnibox/tables.ts'
 import { mendPreferences } from '../preferences/mend_preferences.ts'
 import { isWholeDatabase } from '../rescue/check_whole.ts'
@@ -25,8 +26,16 @@ import { mendExtensionTabs } from '../workspace/mend_extension_tabs.ts'
 import { mendWorkspace } from '../workspace/mend_workspace.ts'
 import { mayComeFromText, mendTexts } from './broken_texts.ts'
 import { Database } from './database.ts'
+import { endFirstTime, firstTimes } from './first_time.ts'
 import { cutLongVisits, mendLongValues } from './mend_long_values.ts'
-import { isOfLatestVersion, isTooNew, migrate, schemaVersionOf } from './migrations.ts'
+import {
+  hasLatestSchema,
+  isOfLatestVersion,
+  isTooNew,
+  latestSchemaVersion,
+  migrate,
+  schemaVersionOf,
+} from './migrations.ts'
 
 /** What is only in the log is lost when the power fails, or the log. */
 const settleAfterMs = 10_000
@@ -74,8 +83,12 @@ function open(path: string, { isRescued }: Pick<OpenedStorage, 'isRescued'>): Op
     // Nothing of this can have come through the rescue.
     if (!isRescued && (isUnlikeNoted(database, noted, endedCleanly) || hasSilentDamage(database)))
       throw new DamageError('the file is not what was written')
+    const version = schemaVersionOf(database)
+    const isNewer = version > latestSchemaVersion
+    if (isNewer && noted?.userVersion !== version && hasLatestSchema(database))
+      throw new DamageError('its version is not that of its tables')
     // All that was in its log is gone with the log.
-    const isEmptied = noted && schemaVersionOf(database) === 0
+    const isEmptied = noted && version === 0
     migrate(database)
     if (isEmptied) {
       const tables = new Set(tablesOf(database).map(({ name }) => name))
@@ -117,7 +130,8 @@ function mendAll(database: Database): number {
       mendPreferences(database) +
       mendWorkspace(database) +
       mendBookmarks(database) +
-      mendThreads(database)
+      mendThreads(database) +
+      mendNotebooks(database)
     )
   })
 }
@@ -161,6 +175,7 @@ function rescue(path: string): boolean {
       dropRemovals(db, pieced)
       noteAgain(db)
       noteLostTables(db, lost)
+      if (lost.has('installation')) for (const each of firstTimes) endFirstTime(db, each)
     },
   })
 }

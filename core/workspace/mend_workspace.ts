@@ -17,6 +17,9 @@ const tabWithout = `tab_id NOT IN (SELECT id FROM tab)`
 const isEmptied = (tab: string) =>
   `${tab}.history_index IS NOT NULL AND ${tab}.id NOT IN (SELECT tab_id FROM navigation_entry)`
 const steps = [
+  // Where tabs lack their window, one without any is what damage has made of it.
+  `DELETE FROM browser_window WHERE id NOT IN (SELECT window_id FROM tab)
+    AND EXISTS (SELECT 1 FROM tab WHERE window_id NOT IN (SELECT id FROM browser_window))`,
   `INSERT INTO browser_window (id, type, name)
     SELECT DISTINCT window_id, 'normal', '' FROM tab WHERE window_id NOT IN (SELECT id FROM browser_window)`,
   `INSERT INTO browser_window (type, name)
