@@ -113,6 +113,7 @@ function DownloadsPanelHost() {
           items={items}
           selectedIndex={selectedIndex}
           onItemSelected={select}
+          itemsWidth={360}
           scrollable={false}
           data-testid="browser-download-manager-page"
         >
