@@ -115,7 +115,7 @@ test('a document behind a login opens with one request, wherever it comes from, 
   await start.click('#new')
   await readingAt(window, 1)
   assert.deepEqual(requests.splice(0), ['GET /paper', 'POST /paper', 'GET /paper'])
-  await window.focus(key('vexlan-pdf-page-input'))
+  await press(window, 'vexlan-pdf-page-input', 'vexlan-pdf-page-input')
   await window.keyboard.type('7\n')
   await readingAt(window, 7)
   const database = new DatabaseSync(join(first.profile.support, 'vexlan.sqlite'), { readOnly: true })

@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { ChevronDown, ChevronUp, PanelRight } from 'lucide-react'
-import { type FocusEvent, type KeyboardEvent, useEffect, useState } from 'react'
+import { type KeyboardEvent, useEffect, useState } from 'react'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { type ThresholdMotionController, useMotionStyle, useWhile } from '../../../design/motion/motion.ts'
 import { pair, useTexts } from '../../../l10n/l10n.ts'
@@ -127,7 +127,12 @@ function PageField({ page, count, onChosen, onLeft }: PageFieldProps) {
         disabled={count === undefined}
         aria-label={pair('页码', 'Page')}
         data-testid="vexlan-pdf-page-input"
-        onFocus={({ currentTarget }: FocusEvent<HTMLInputElement>) => currentTarget.select()}
+        // What is typed after a press is the whole number. The engine would put the caret there instead.
+        onMouseDown={(event) => {
+          event.preventDefault()
+          event.currentTarget.focus()
+          event.currentTarget.select()
+        }}
         onChange={({ target }) => setTyped(target.value.replace(/\D/g, ''))}
         onKeyDown={submit}
         onBlur={() => setTyped(undefined)}

@@ -7,16 +7,20 @@ import type { ReaderSession } from './reader_session.ts'
 
 const texts = () => currentTranslations().browser.reader
 
+/** The article behind them stays as bright as it is read: it shows at once what is chosen or found. */
+const overArticle = { dimsBehind: false } as const
+
 export function openReadingSettings(): void {
   void showGlassSheet(() => ({
+    ...overArticle,
     label: texts().settings,
-    dimsBehind: false,
     children: <ReadingSettingsSheet />,
   }))
 }
 
 export function openReaderContents(session: ReaderSession): void {
   void showGlassSheet(() => ({
+    ...overArticle,
     label: texts().outline,
     scrollable: false,
     children: <ReaderContentsPanel session={session} />,
@@ -26,7 +30,12 @@ export function openReaderContents(session: ReaderSession): void {
 export function openArticleSearch(session: ReaderSession): void {
   const id = `search of ${session.tab.id}`
   void showGlassSheet(
-    () => ({ label: texts().search, scrollable: false, children: <ArticleSearchSheet session={session} /> }),
+    () => ({
+      ...overArticle,
+      label: texts().search,
+      scrollable: false,
+      children: <ArticleSearchSheet session={session} />,
+    }),
     { id },
   )
 }
