@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, writeFileSync } from 'node:fs'
+import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { type TestContext, test } from 'node:test'
@@ -137,4 +138,30 @@ test('a page over the workspace lets the person sign in, asks them, and gives th
     async () => Math.abs((await right('in-app-view-more')) - (await right('caller-1'))) < 20,
     true,
   )
+})
+
+test('a page over the workspace never stands under the address or the title of another', async (t) => {
+  let slowAnswer: ServerResponse | undefined
+  const site = await startTestSite(t, {
+    '/': '<title>The first</title><a href="/slow">next</a>',
+    '/slow': (_, response) => {
+      slowAnswer = response
+    },
+  })
+  const slow = site.url('/slow').replace('127.0.0.1', 'localhost')
+  const profile = newProfile()
+  const { window, chromium } = await openTestBrowser(t, { profile })
+  showOver(t, profile, { url: site.url('/') })
+  const page = await (await chromium.waitForTarget((each) => each.url() === site.url('/'))).asPage()
+  const shown = () =>
+    window.$$eval('[data-testid="in-app-view-title"], [data-testid="in-app-view-host"]', (texts) =>
+      texts.map((each) => each.textContent?.replace(/:\d+$/, '')),
+    )
+  await eventually(shown, ['The first', '127.0.0.1'])
+  await page.evaluate((url) => location.assign(url), slow)
+  while (!slowAnswer) await pause(20)
+  await window.waitForSelector('[data-testid="in-app-view"] [role="progressbar"]')
+  assert.deepEqual(await shown(), ['The first', '127.0.0.1'])
+  slowAnswer.writeHead(200, { 'content-type': 'text/html' }).end('<p>No title')
+  await eventually(shown, ['Vexlan', 'localhost'])
 })

@@ -72,12 +72,14 @@ export class InAppView {
   get #events(): Partial<WebViewEvents> {
     return {
       onWebViewCreated: followKeysOfPage,
-      onLoadStart: (_, url) => this.#arrive(url, 'started', { progress: 0 }),
-      onPageCommitVisible: () => this.#update({ isPainted: true }),
-      onLoadStop: (_, url) => this.#arrive(url, 'finished', { progress: 1 }),
+      onLoadStart: (_, url) => this.#followLoad(url, 'started', { progress: 0 }),
+      onPageCommitVisible: (page, url) =>
+        this.#update({ isPainted: true, title: page.getTitle(), ...(isWebAddress(url) && { url }) }),
+      onLoadStop: (_, url) => this.#followLoad(url, 'finished', { progress: 1 }),
       onReceivedError: (_, loaded, error) => {
         if (!loaded.isForMainFrame) return
-        this.#update({ progress: 1, failure: new PageLoadFailure(loaded, error) })
+        const failure = new PageLoadFailure(loaded, error)
+        this.#update({ progress: 1, failure, url: loaded.url, title: undefined })
         this.#report({ method: 'navigation', argument: 'failed' })
       },
       onProgressChanged: (_, progress) => this.#update({ progress: progress / 100 }),
@@ -123,10 +125,15 @@ export class InAppView {
     store.set(this.#state, { ...this.state, ...changes })
   }
 
-  #arrive(url: string | undefined, argument: 'started' | 'finished', changes: Partial<InAppViewState>): void {
+  /** The address stays that of the old page until the new one is there: else any page could show another's over itself. */
+  #followLoad(
+    url: string | undefined,
+    argument: 'started' | 'finished',
+    changes: Pick<InAppViewState, 'progress'>,
+  ): void {
     // After a failure the engine goes on to a page of its own.
     if (!isWebAddress(url) || this.state.failure) return
-    this.#update({ ...changes, url })
+    this.#update(changes)
     this.#report({ method: 'navigation', argument })
   }
 
@@ -141,15 +148,24 @@ export class InAppView {
   }
 
   readonly reload = (): void => {
-    this.#update({ failure: undefined })
+    this.#leaveFailure()
     void this.#page.reload()
+  }
+
+  /** Where a load was refused, the page before it is still there. */
+  #leaveFailure(): void {
+    this.#update({
+      failure: undefined,
+      url: this.#page.getUrl() ?? this.state.url,
+      title: this.#page.getTitle(),
+    })
   }
 
   /** One page back, or out of the view. What the page asks comes first. */
   goBack(): void {
     if (answerByBack(this.#page)) return
     if (this.#page.canGoBack()) {
-      this.#update({ failure: undefined })
+      this.#leaveFailure()
       void this.#page.goBack()
     } else this.close()
   }
