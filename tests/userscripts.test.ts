@@ -238,6 +238,8 @@ test('a script counts on after a restart, obeys its menu, and is updated within 
   await type('\nif (true)')
   await window.keyboard.press('Tab')
   await window.keyboard.sendCharacter('show("mine")')
+  // Nothing is saved before a person can have seen it.
+  await window.waitForSelector(`${key('userscript-save')}:not([aria-disabled])`)
   await pressKey(window, 'Control+s')
   await titled(page, 'mine')
   publish(4)
