@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, type TestContext, test } from 'node:test'
 import type { Frame, Page } from 'puppeteer-core'
+import { Database } from '../core/runtime/database.ts'
 import { loadUnpacked } from '../engine/extension_runtime/extension_link.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import { eventually } from './eventually.ts'
@@ -118,13 +119,25 @@ test('an extension from a store works in pages, strict ones too, and goes on aft
   const [known, unknown] = await plain.evaluate(lookForExtension, [extension.id, 'a'.repeat(32)])
   assert.deepEqual(known, unknown)
 
-  /** The worker hears of them while pages are loading. */
-  const untilTold = async (count: number): Promise<Record<string, unknown>> => {
+  /** A worker that the engine ends too soon hears the same again. */
+  const whatWasTold = async () => {
     await open('/plain')
-    const told = await marks(await open('/strict'), 'begun', 'events')
-    return (told.events as readonly string[]).length < count ? untilTold(count) : told
+    const { begun, events } = await marks(await open('/strict'), 'begun', 'events')
+    return { begun, events: [...new Set(events as readonly string[])] }
+  }
+  /** The worker hears of them while pages are loading. */
+  const untilTold = async (count: number): ReturnType<typeof whatWasTold> => {
+    const told = await whatWasTold()
+    return told.events.length < count ? untilTold(count) : told
   }
   await untilTold(1)
+  const db = new Database(join(profile, 'support', 'vexlan.sqlite'))
+  // Until then the next start would say "installed" again.
+  await eventually(
+    () => db.get<{ value: string }>("SELECT value FROM extension_kept WHERE name = 'version'")?.value,
+    '"1.0"',
+  )
+  db.close()
   await tabs.browser.close()
   tabs = await openWindow(t, profile)
   assert.deepEqual(await untilTold(2), {
@@ -148,9 +161,7 @@ test('an extension from a store works in pages, strict ones too, and goes on aft
     ),
   })
   await assert.rejects(install(), /version/i)
-  await open('/plain')
-  const goesOn = await marks(await open('/strict'), 'begun', 'events')
-  assert.deepEqual(goesOn, {
+  assert.deepEqual(await whatWasTold(), {
     begun: ['before the page', 'Hello you', '1.1', 'undefined'],
     events: ['install', 'startup', 'update 1.0'],
   })
