@@ -11,9 +11,15 @@ export const immersiveModeProvider = atom((get) => get(isImmersive))
 
 const holder = {}
 
+/** Fails when the window can't have the whole screen, and leaves the bars where they were. */
 export async function enterImmersiveMode(): Promise<void> {
   store.set(isImmersive, true)
-  await holdSystemFullscreen(holder, true)
+  try {
+    await holdSystemFullscreen(holder, true)
+  } catch (error) {
+    await exitImmersiveMode().catch(() => {})
+    throw error
+  }
 }
 
 export async function exitImmersiveMode(): Promise<void> {

@@ -45,9 +45,14 @@ async function storePlace(tabId: string, kept: KeptPlace): Promise<void> {
   await pageStateClient.persist(tabId, encodePageState(state?.sourceUrl ?? kept.url, { documents, kept }))
 }
 
+/** What can't be read is as good as gone: the document opens all the same. */
 async function readStored(tabId: string) {
   const read = await pageStateClient.get(tabId)
   const state = read.outcome === 'success' ? read.value : undefined
-  const content = state && JSON.parse(new TextDecoder().decode(state.stateBytes))
-  return { state, kept: (content as { kept?: KeptPlace } | undefined)?.kept }
+  try {
+    const content = state && JSON.parse(new TextDecoder().decode(state.stateBytes))
+    return { state, kept: (content as { kept?: KeptPlace } | undefined)?.kept }
+  } catch {
+    return {}
+  }
 }
