@@ -37,6 +37,7 @@ import { letPagesAsk } from './views/permissions.ts'
 
 import { serveViewPictures } from './views/pictures.ts'
 import { Questions } from './views/questions.ts'
+import { ServiceWorkers } from './views/service_workers.ts'
 import { type EngineIdentity, readEngineIdentity } from './views/user_agent.ts'
 import { serveViewCommands } from './views/view_commands.ts'
 
@@ -198,7 +199,8 @@ export class PageEngine {
     })
     channels.serve(pageViewCommands.viewsWithOutdatedScripts, () => this.#userScripts.outdatedViews())
     channels.serve(pageViewCommands.forgetPrivateScriptValues, () => this.#userScripts.endPrivateSession())
-    serveViewCommands(channels, (viewId) => this.#view(viewId))
+    const serviceWorkers = new ServiceWorkers(this.#engine, this.#identity, this.#views)
+    serveViewCommands(channels, (viewId) => this.#view(viewId), serviceWorkers)
     serveBusyScripts(channels, this.#views)
     this.#agentPages.serve(channels)
     servePageTranslation(channels, (viewId) => this.#view(viewId))
