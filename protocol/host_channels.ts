@@ -51,8 +51,7 @@ export const heroSnapshots = {
   forget: heroSnapshotsMethod('forget', { takes: text }),
 }
 
-export interface ResentKey {
-  readonly isDown: boolean
+export interface PressedKey {
   readonly key: string
   readonly code: string
   readonly keyCode: number
@@ -67,8 +66,8 @@ export const windowKeys = {
   onCommand: windowKeysMethod('onCommand', { takes: text }),
   /** Gives our window its own size again, and answers how much larger or smaller it was. */
   unscale: windowKeysMethod('unscale', { gives: float64 }),
-  /** Presses a key again that came to the window while the keyboard was on its way to a page. */
-  resend: windowKeysMethod('resend', { takes: json<ResentKey>('ResentKey') }),
+  /** Presses a key again that was pressed while the keyboard was on its way to a page. */
+  resend: windowKeysMethod('resend', { takes: json<PressedKey>('PressedKey') }),
 }
 
 const closingWindowMethod = channel('closing_window')

@@ -1,3 +1,4 @@
+import type { PressedKey } from './host_channels.ts'
 import type { PullReport } from './two_finger_pull.ts'
 import type { VexlanWebViewHitTestResult } from './web_view/page_signals.ts'
 import type { WindowCommand } from './window_keys.ts'
@@ -22,6 +23,8 @@ export interface PageReports {
   readonly windowKey: WindowCommand
   /** A key that belongs to the field of the window to which the key before it has led. */
   readonly typedAhead: TypedKey
+  /** A key that belongs to the tab to which the key before it has led. */
+  readonly typedForTab: KeyForTab
   /** To another frame or to the window. */
   readonly keyboardLost: null
   /** The key is down that makes the wheel mean the size of the page. */
@@ -142,6 +145,11 @@ export interface WheelReport extends Place {
 export interface TypedKey {
   readonly key: string
   readonly isShortcut: boolean
+  /** By the system's clock. */
+  readonly atMs: number
+}
+
+export interface KeyForTab extends PressedKey {
   /** By the system's clock. */
   readonly atMs: number
 }

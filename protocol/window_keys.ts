@@ -94,6 +94,20 @@ const leadingAway: ReadonlySet<WindowCommand> = new Set([
   'clearBrowsingData',
 ])
 
+const leadingToTabs: ReadonlySet<WindowCommand> = new Set([
+  'nextTab',
+  'previousTab',
+  'tab1',
+  'tab2',
+  'tab3',
+  'tab4',
+  'tab5',
+  'tab6',
+  'tab7',
+  'tab8',
+  'lastTab',
+])
+
 interface KeyPress {
   readonly key: string
   readonly code: string
@@ -151,4 +165,8 @@ export function leadsToField(command: WindowCommand): boolean {
 
 export function leadsAway(command: WindowCommand): boolean {
   return leadingAway.has(command)
+}
+
+export function leadsToTab(command: WindowCommand): boolean {
+  return leadingToTabs.has(command)
 }

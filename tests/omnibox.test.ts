@@ -67,6 +67,14 @@ async function openAddress(window: Page, key: string, address: string): Promise<
   await window.keyboard.press('Enter')
 }
 
+const keepBusy = (window: Page) =>
+  window.evaluate(() => {
+    setTimeout(() => {
+      const end = performance.now() + 300
+      while (performance.now() < end);
+    })
+  })
+
 test('a typed address opens with progress, title and icon, and the keyboard is in its page', async (t) => {
   let finish = () => {}
   const site = await startTestSite(t, {
@@ -320,15 +328,8 @@ test('what is typed right after a key that leads to the field is in the field, a
   const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
   const comesBack = () =>
     window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
-  const keepWindowBusy = () =>
-    window.evaluate(() => {
-      setTimeout(() => {
-        const end = performance.now() + 300
-        while (performance.now() < end);
-      })
-    })
   await comesBack()
-  await keepWindowBusy()
+  await keepBusy(window)
   await pressKey(window, 'Control+l')
   await window.keyboard.type('abc')
   await untilText(window, desktopField, 'abc')
@@ -339,7 +340,7 @@ test('what is typed right after a key that leads to the field is in the field, a
   await comesBack()
 
   // Where it leads, nothing takes text.
-  await keepWindowBusy()
+  await keepBusy(window)
   await pressKey(window, 'Control+h')
   await window.keyboard.type('abc')
   await window.waitForSelector('[data-testid="browser-history-scroll"]')
@@ -356,6 +357,65 @@ test('what is typed right after a key that leads to the field is in the field, a
   await window.keyboard.type('c')
   await untilText(window, desktopField, 'ac')
   assert.equal(await page.title(), '')
+})
+
+test('what is typed right after an address is for its page, and a key that leads to the field comes back there', async (t) => {
+  let answer = () => {}
+  const hears = '<input autofocus><script>onkeydown = ({ key }) => { document.title += key }</script>'
+  const site = await startTestSite(t, {
+    '/': hears,
+    '/next': (_, response) => {
+      answer = () => response.setHeader('content-type', 'text/html').end(hears)
+    },
+  })
+  const { window, chromium } = await sharedBrowser(t)
+  const pageAt = async (path: string) =>
+    (await chromium.waitForTarget((target) => target.url() === site.url(path))).asPage()
+  await openAddress(window, desktopField, site.url('/'))
+  const page = await pageAt('/')
+  await page.waitForFunction(() => document.hasFocus(), { polling: 50 })
+  const goOn = async () => {
+    await openAddress(window, desktopField, site.url('/next'))
+    await window.waitForSelector('[role="progressbar"]')
+  }
+  await goOn()
+  await pressKey(window, 'Control+l')
+  await window.keyboard.type('abc')
+  await untilText(window, desktopField, 'abc')
+  await window.keyboard.press('Escape')
+
+  await goOn()
+  await window.keyboard.type('abc')
+  answer()
+  const next = await pageAt('/next')
+  await eventually(() => next.$eval('input', ({ value }) => value), 'abc')
+})
+
+test('what is typed right after a key that leads to a tab is typed there, also when it is in front already', async (t) => {
+  const site = await startTestSite(t, { '/1': '<input autofocus>', '/2': '<input autofocus>' })
+  const { window, chromium } = await sharedBrowser(t)
+  const open = async (path: string) => {
+    await openAddress(window, desktopField, site.url(path))
+    const page = await (await chromium.waitForTarget((target) => target.url() === site.url(path))).asPage()
+    await page.waitForFunction(() => document.hasFocus(), { polling: 50 })
+    return page
+  }
+  const first = await open('/1')
+  await pressKey(window, 'Control+t')
+  await window.waitForSelector(`[data-testid="${desktopField}"]:focus`)
+  const pages = [first, await open('/2')]
+  const texts = () => Promise.all(pages.map((page) => page.$eval('input', ({ value }) => value)))
+  const steps = [
+    ['Control+2', 'ab', ['', 'ab']],
+    ['Control+7', 'cd', ['', 'abcd']],
+    ['Control+1', 'ef', ['ef', 'abcd']],
+  ] as const
+  for (const [key, letters, expected] of steps) {
+    await keepBusy(window)
+    await pressKey(window, key)
+    await window.keyboard.type(letters)
+    await eventually(texts, expected)
+  }
 })
 
 test('what is typed for a page stays there, whichever keys of the browser it or the fingers use', async (t) => {

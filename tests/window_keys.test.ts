@@ -104,7 +104,12 @@ test('keys go through the tabs, unless the page has a use of its own for them', 
   for (const [key, expected] of steps) {
     await press(key)
     await tabsBecome(site.origin, expected)
-    await shared.run(() => testTabs.tabInFront().page?.focus())
+    await shared.run(() => {
+      const { page } = testTabs.tabInFront()
+      page?.focus()
+      // The one before it lets go of it first.
+      return testTabs.until(() => page?.hasKeyboard === true)
+    })
   }
   for (const key of ['2', 'Shift+T']) {
     await press(`Control+${key}`)

@@ -24,10 +24,11 @@ import type {
 import { callHost } from '../platform/host_channels.ts'
 import { AcceptedCertificates } from './accepted_certificates.ts'
 import { HangWatch } from './hang_watch.ts'
+import { forgetKeptKeys } from './keys_for_page.ts'
 import type { MatchMarks } from './match_marks.ts'
 import { type NewWindowEvent, offerNewWindow } from './new_windows.ts'
 import { offerFile } from './page_files.ts'
-import { PageKeyboard } from './page_keyboard.ts'
+import { PageKeyboard, typeIntoTab } from './page_keyboard.ts'
 import { type PageElement, pageLayer } from './page_layer.ts'
 import { PageLoads } from './page_loads.ts'
 import {
@@ -47,6 +48,11 @@ interface FindResult {
   readonly numberOfMatches: number
   readonly isDoneCounting: boolean
 }
+
+/** A server may take longer. Then the page that is still there has the keyboard again. */
+const nextWithinMs = 5000
+/** Some pages first compute for a while. */
+const seenWithinMs = 500
 
 /**
  * An answer to a page whose element has gone ends the whole window, and what nobody holds any more the engine answers
@@ -84,6 +90,8 @@ export class PageEvents {
   /** It has been given a camera or a microphone; the engine does not say when it lets go of them. */
   mayCapture = false
   #isFullscreen = false
+  /** Says whether the page has come that somebody waits for. */
+  #tellNext = (_hasCome: boolean) => {}
   readonly #openDialogs = new Set<DialogEvent['dialog']>()
   /** It may give the next page, and then no request tells of it. */
   hasServiceWorker = false
@@ -141,6 +149,11 @@ export class PageEvents {
       if (!event.ctrlKey) return
       const factor = Math.exp(-event.deltaY / 100)
       view.pinch(factor, { x: event.clientX, y: event.clientY }).catch(view.ignoreIfClosed)
+    })
+    on('loadabort', async () => {
+      // One may end for another.
+      await pause(100)
+      if (!this.loads.isNavigating) this.#tellNext(false)
     })
     on('close', () => callbacks.onCloseWindow?.(view))
     on<Event & { audible: boolean }>('audiostatechanged', ({ audible }) =>
@@ -216,6 +229,17 @@ export class PageEvents {
     const isCurrent = number === this.#lastNavigation && !action.isRedirect
     if (action.isForMainFrame && isCurrent && policy !== 'CANCEL') this.loads.allow(action.request.url ?? '')
     return policy
+  }
+
+  /** Ends when the page that is on its way can be seen, or when it doesn't come. */
+  async untilNextIsSeen(): Promise<void> {
+    this.#tellNext(false)
+    const coming = Promise.withResolvers<boolean>()
+    this.#tellNext = coming.resolve
+    const hasCome = await Promise.race([coming.promise, pause(nextWithinMs)])
+    // The page before it has nothing to do with them.
+    if (!hasCome) forgetKeptKeys()
+    else await Promise.race([this.#view.askPage('untilSeen').catch(() => {}), pause(seenWithinMs)])
   }
 
   changesToFirst(request: URLRequest): URLRequest | undefined {
@@ -321,6 +345,7 @@ export class PageEvents {
     contextMenu: (result) => this.#callbacks.onCreateContextMenu?.(this.#view, result),
     keyboardLost: (_, sender) => this.keyboard.noteLostBy(sender),
     typedAhead: typeAhead,
+    typedForTab: typeIntoTab,
     // The page has stopped it already, since the engine would show an error page in its place.
     externalLink: ({ url, userInitiated }, { isMainFrame }) =>
       void this.decideNavigation({
@@ -393,6 +418,7 @@ export class PageEvents {
         if (this.#earlyTitle?.url === url) this.#tellTitle(url, this.#earlyTitle.title)
         if (what !== 'stepWithinPage') pageLayer.takePinches(element)
         if (what !== 'stepWithinPage' && this.contentPadding > 0) pageLayer.pad(element, this.contentPadding)
+        if (what !== 'stepWithinPage') this.#tellNext(true)
         if (what === 'page') callbacks.onPageCommitVisible?.(view, url)
         tellHistory()
       },
@@ -406,3 +432,7 @@ export class PageEvents {
 
 /** From the engine's -1 on. */
 const consoleLevels: readonly ConsoleMessageLevel[] = ['DEBUG', 'LOG', 'WARNING', 'ERROR']
+
+function pause(durationMs: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, durationMs))
+}

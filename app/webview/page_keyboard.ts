@@ -1,11 +1,25 @@
-import { windowKeys } from '../../protocol/host_channels.ts'
+import type { KeyForTab } from '../../protocol/page_reports.ts'
 import type { PageFrame } from '../../protocol/page_world.ts'
-import { callHost } from '../platform/host_channels.ts'
+import {
+  forgetKeptKeys,
+  keepForPage,
+  keepKeyForPage,
+  pressKeptKeys,
+  untilJustTyped,
+} from './keys_for_page.ts'
 import type { PageElement } from './page_layer.ts'
+import { typeAhead } from './typed_ahead.ts'
 
 /** The engine takes some milliseconds to bring the keyboard to a page, and more on a busy machine. */
 const arrivesWithinMs = 1000
-const typedKeys = /^(.|Enter|Tab|Backspace|Delete|Home|End|Page(Up|Down)|Arrow\w+)$/u
+
+/** A page that hangs doesn't say that it has lost it. */
+const lostWithinMs = 300
+
+/** The last one that had the keyboard. */
+let latest: PageKeyboard | undefined
+/** The one that gets it next. */
+let awaited: PageKeyboard | undefined
 
 /**
  * A page that isn't there yet, or hangs, swallows every key, and with them those that would close its tab or load it
@@ -14,10 +28,12 @@ const typedKeys = /^(.|Enter|Tab|Backspace|Delete|Home|End|Page(Up|Down)|Arrow\w
 export class PageKeyboard {
   readonly #element: PageElement
   #isHearing = false
-  #isWaitedFor = false
+  #turn: Promise<unknown> | undefined
   #latestFrame: PageFrame | undefined
   #isOnItsWayUntilMs = 0
-  readonly #keysSentOn = new Set<string>()
+  /** From the moment in which it gets the keyboard until it says that it has lost it. */
+  #isHeld = false
+  #loss = Promise.withResolvers<void>()
 
   /** `returnTo` gives a frame of the page what it has lost. */
   constructor(element: PageElement, returnTo: (frame: PageFrame) => void) {
@@ -31,53 +47,98 @@ export class PageKeyboard {
       focus.call(element, options)
       if (!hadKeyboard && this.#latestFrame?.isMainFrame === false) returnTo(this.#latestFrame)
     }
+    element.addEventListener('focus', () => {
+      latest = this
+      this.#isHeld = true
+    })
     // Nobody can press it or step into it then.
     element.inert = true
-    for (const type of ['keydown', 'keyup'] as const)
-      element.addEventListener(type, (event) => this.#sendOn(event))
-  }
-
-  /** What is typed before the page has the keyboard comes to its element, and would be lost. */
-  #sendOn(event: KeyboardEvent): void {
-    const { type, key, code, keyCode, shiftKey, ctrlKey, altKey, metaKey, isComposing, repeat } = event
-    const isDown = type === 'keydown'
-    // The key that has led here goes up here too, and the page has not heard it go down.
-    if (!isDown && !this.#keysSentOn.delete(code)) return
-    const isTyping = typedKeys.test(key) && !ctrlKey && !altKey && !metaKey && !isComposing && !repeat
-    if (!isTyping || performance.now() > this.#isOnItsWayUntilMs) return
-    event.preventDefault()
-    event.stopPropagation()
-    if (isDown) this.#keysSentOn.add(code)
-    callHost(windowKeys.resend, { isDown, key, code, keyCode, shiftKey }).catch(() => {})
+    // What is typed before the page has the keyboard comes to its element, and would be lost.
+    element.addEventListener('keydown', (event) => {
+      if (performance.now() < this.#isOnItsWayUntilMs && keepForPage(event)) pressKeptKeys()
+    })
   }
 
   give(): void {
-    if (!this.#isHearing) {
+    if (!this.#isHearing || this.#turn) {
       this.#keep()
+      return
+    }
+    // Another page passes on what was typed there after the key that leads here.
+    if (latest && latest !== this && latest.#isHeld && latest.#element.isConnected) {
+      void this.giveAfter(latest.#untilLost())
       return
     }
     // A press on the window has taken it, and to the document the page still has it: focusing would do nothing.
     if (document.activeElement === this.#element && document.hasFocus()) this.#element.blur()
+    awaited = undefined
     this.#element.focus()
+  }
+
+  /** The page takes the next keys for those of another tab until it loses the keyboard, and yet it stays in front. */
+  giveBack(): void {
+    if (document.activeElement !== this.#element) return
+    void this.giveAfter(this.#untilLost())
+  }
+
+  /** What is typed until then is for the page as it will be. */
+  async giveAfter(turn: Promise<unknown>): Promise<void> {
+    const keepKey = (event: KeyboardEvent) => {
+      if (event.target === document.body) keepForPage(event)
+    }
+    this.#turn = turn
+    this.#keep()
+    addEventListener('keydown', keepKey, { capture: true })
+    await turn
+    await untilJustTyped()
+    removeEventListener('keydown', keepKey, { capture: true })
+    if (this.#turn !== turn) return
+    this.#turn = undefined
+    this.#giveWaitedFor()
   }
 
   noteLostBy(frame: PageFrame): void {
     this.#latestFrame = frame
+    this.#isHeld = false
+    this.#loss.resolve()
   }
 
   follow(isHearing: boolean): void {
     if (isHearing === this.#isHearing) return
     this.#isHearing = isHearing
-    const { activeElement, body } = document
-    if (!isHearing && activeElement === this.#element) this.#keep()
+    if (!isHearing && document.activeElement === this.#element) this.#keep()
     this.#element.inert = !isHearing
+    this.#giveWaitedFor()
+  }
+
+  #giveWaitedFor(): void {
+    if (!this.#isHearing || awaited !== this || this.#turn) return
+    awaited = undefined
     // Who has taken it meanwhile goes on with it.
-    if (isHearing && this.#isWaitedFor && activeElement === body) this.#element.focus()
-    if (isHearing) this.#isWaitedFor = false
+    if (document.activeElement === document.body) {
+      this.#element.focus()
+      pressKeptKeys()
+    } else forgetKeptKeys()
   }
 
   #keep(): void {
-    this.#isWaitedFor = true
+    awaited = this
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   }
+
+  #untilLost(): Promise<unknown> {
+    this.#loss = Promise.withResolvers()
+    const limit = new Promise((resolve) => setTimeout(resolve, lostWithinMs))
+    return Promise.race([this.#loss.promise, limit]).then(() => {
+      this.#isHeld = false
+    })
+  }
+}
+
+/** For what was typed after a key that leads to another tab, where a page or a field may have the keyboard. */
+export function typeIntoTab(key: KeyForTab): void {
+  const hasPage = document.activeElement?.localName === 'controlledframe'
+  if (awaited || hasPage) keepKeyForPage(key)
+  else typeAhead({ ...key, isShortcut: false })
+  if (!awaited) pressKeptKeys()
 }

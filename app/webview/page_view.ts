@@ -264,6 +264,16 @@ export class VexlanWebViewController {
     else this.#events.keyboard.give()
   }
 
+  /** The same for the page that is on its way. */
+  focusNext(): void {
+    void this.#events.keyboard.giveAfter(this.#events.untilNextIsSeen())
+  }
+
+  /** After a key that might have led to another tab. */
+  giveKeyboardBack(): void {
+    this.#events.keyboard.giveBack()
+  }
+
   /** Another view of the same document lies over the page, and has the keyboard in its place. */
   set standIn(other: { focus(): void } | undefined) {
     this.#standIn = other

@@ -11,6 +11,7 @@ import {
 
 import { followHead, reportFullscreen, reportNavigation } from './reporter/document_state.ts'
 import { watchOverListeners } from './reporter/erased_listeners.ts'
+import './reporter/first_sight.ts'
 import { reportFormText } from './reporter/form_text.ts'
 import { noteGesture } from './reporter/gesture.ts'
 import { playOnAfterFreezing } from './reporter/halted_media.ts'

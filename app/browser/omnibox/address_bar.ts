@@ -99,7 +99,9 @@ async function submit(text: string, shown: BrowserTabRuntime | undefined): Promi
     await submitAddress(tab, text)
     if (!shown) await activateTab(tab.id)
     // Whoever opens a page goes on there with the keyboard.
-    if (!addressEditor.isEditing) tab.page?.focus()
+    if (addressEditor.isEditing) return
+    if (tab.state.isLoading) tab.page?.focusNext()
+    else tab.page?.focus()
   } catch (error) {
     void presentActionError(error, pair('操作失败', 'Operation Failed'))
   }

@@ -16,7 +16,7 @@ import { type TypedState, TypingSteps } from './typing_steps.ts'
 interface EditorOptions {
   readonly submit: (text: string) => void
   readonly rows: (state: AddressBarEditState, text: string) => RowsOfKeys
-  /** The field no longer needs the keyboard. */
+  /** Nothing has come of it, and the field no longer needs the keyboard. */
   readonly onLeft?: () => void
   /** In place of bringing the old address back. */
   readonly onEscape?: () => void
@@ -201,9 +201,10 @@ export class OmniboxEditController {
     if (!this.isEditing && document.activeElement !== this.#field) return
     this.leaveEditMode()
     this.#giveUpFocus()
+    this.#options.onLeft?.()
   }
 
-  /** What was typed stays: it is on its way. */
+  /** What was typed stays: it is on its way, and the keyboard goes with it. */
   dismissEditing(): void {
     if (!this.isEditing) return
     this.leaveEditMode({ restoreText: false })
@@ -241,7 +242,6 @@ export class OmniboxEditController {
   #giveUpFocus(): void {
     forgetPressedField()
     this.#field?.blur()
-    this.#options.onLeft?.()
   }
 
   /** The layout has changed under somebody who types. */

@@ -1,11 +1,11 @@
 import { isScriptless } from '../is_scriptless.ts'
 import { report } from '../world.ts'
-import { passOnToField } from './typed_ahead.ts'
+import { passOn } from './typed_ahead.ts'
 import { reportWindowKey } from './window_keys.ts'
 
 export function reportKey(event: KeyboardEvent): void {
   const isForBrowser = mayBeShortcut(event)
-  if ((isForBrowser && reportWindowKey(event)) || passOnToField(event) || !isForBrowser) return
+  if ((isForBrowser && reportWindowKey(event)) || passOn(event) || !isForBrowser) return
   const { key, code, ctrlKey, altKey, shiftKey, metaKey, repeat } = event
   const tell = () =>
     report('key', {

@@ -1,7 +1,9 @@
+import type { KeyForTab } from '../../../protocol/page_reports.ts'
 import {
   isReserved,
   leadsAway,
   leadsToField,
+  leadsToTab,
   type WindowCommand,
   windowCommandOf,
 } from '../../../protocol/window_keys.ts'
@@ -13,29 +15,34 @@ declare const isMac: boolean
 /** As long as something else may take to get the keyboard. When nothing does, the page has it again. */
 const patienceMs = 2000
 let isLeavingUntilMs = 0
-let isForField = false
+let destination: 'field' | 'tab' | undefined
+/** Told only once the keyboard has left: until then nothing else can take them. */
+let keysForTab: KeyForTab[] = []
 /** Those that the page has heard go down. Who types fast presses the next one before the last one is up. */
 const heldKeys = new Set<string>()
 let latestDown: KeyboardEvent | undefined
 
 /** What a person types after a command that leads elsewhere is no text for the page. */
 export function expectLeaving(command: WindowCommand, { timeStamp }: KeyboardEvent): void {
-  if (!leadsToField(command) && !leadsAway(command)) return
-  isForField = leadsToField(command)
+  const leadsTo = leadsToField(command) ? 'field' : leadsToTab(command) ? 'tab' : undefined
+  if (!leadsTo && !leadsAway(command)) return
+  destination = leadsTo
   isLeavingUntilMs = timeStamp + patienceMs
 }
 
-/** Keeps a key from the page that still came here, though the keyboard is on its way to a field. */
-export function passOnToField(event: KeyboardEvent): boolean {
+/** Keeps a key from the page that still came here, though the keyboard is on its way to a field or another tab. */
+export function passOn(event: KeyboardEvent): boolean {
   latestDown = event
   if (!takeFromPage(event)) {
     heldKeys.add(event.code)
     return false
   }
-  const { key, ctrlKey, metaKey } = event
+  if (isModifier(event)) return true
+  const { key, code, keyCode, ctrlKey, metaKey, shiftKey } = event
   const isShortcut = (ctrlKey || metaKey) && !event.getModifierState('AltGraph')
   const atMs = performance.timeOrigin + event.timeStamp
-  if (isForField && !isModifier(event)) report('typedAhead', { key, isShortcut, atMs })
+  if (destination === 'field') report('typedAhead', { key, isShortcut, atMs })
+  else if (destination === 'tab' && !isShortcut) keysForTab.push({ key, code, keyCode, shiftKey, atMs })
   return true
 }
 
@@ -51,8 +58,10 @@ export function noteKeyUp(event: KeyboardEvent): void {
   takeFromPage(event)
 }
 
-export function noteKeyboardLost({ target }: Event): void {
+export function noteKeyboardLost({ target, timeStamp }: Event): void {
   if (target !== window) return
+  if (timeStamp <= isLeavingUntilMs) for (const key of keysForTab) report('typedForTab', key)
+  keysForTab = []
   isLeavingUntilMs = 0
   latestDown = undefined
   heldKeys.clear()

@@ -50,6 +50,7 @@ function goToTab(choose: (tabIds: readonly string[], current: number) => number)
   const { tabIds = [], activeTabId = '' } = store.get(activeWindowProvider) ?? {}
   const tabId = tabIds.at(choose(tabIds, tabIds.indexOf(activeTabId)))
   if (tabId !== undefined) void activateTab(tabId)
+  if (tabId === undefined || tabId === activeTabId) tabInFront()?.page?.giveKeyboardBack()
 }
 
 onWindowCommand('nextTab', () => goToTab(({ length }, current) => (current + 1) % length))
