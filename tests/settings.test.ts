@@ -253,6 +253,8 @@ test('on a phone, Back leads to the overview and out, and a choice is stored whi
   await eventually(general, '通用Google')
   await window.keyboard.press('Escape')
   await gone(window, 'browser-settings')
+  // The overview stands behind, drawn before the change.
+  await window.waitForSelector('[data-testid^="browser-tab-card-transform-"] [aria-label="首页"]')
 })
 
 test('the settings look as the window wants them, whatever size it had when they were opened', async (t) => {

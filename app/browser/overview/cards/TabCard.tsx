@@ -5,6 +5,7 @@ import { GlassContextMenuTrigger } from '../../../design/menus/GlassContextMenuT
 import { useMotionStyle } from '../../../design/motion/motion.ts'
 import { ShadowCard } from '../../../design/pieces/cards.tsx'
 import { followDrag } from '../../../design/press/follow_drag.ts'
+import { appLocaleProvider } from '../../../l10n/l10n.ts'
 import { movePageOnCard, openTab, stagedTabIdsProvider } from '../../scene/scene.ts'
 import { browserTabProvider } from '../../tabs/open_tabs.ts'
 import { holdsChanges } from '../../workspace/workspace.ts'
@@ -40,6 +41,8 @@ export const TabCard = memo(function TabCard({
   isFocusable,
   onFocused,
 }: TabCardProps) {
+  // Pages of our own are named in it.
+  useAtomValue(appLocaleProvider)
   const state = useAtomValue(browserTabProvider(tabId))
   const isCovered = useAtomValue(stagedTabIdsProvider).includes(tabId)
   const isClosing = useAtomValue(closingTabsProvider).has(tabId)
