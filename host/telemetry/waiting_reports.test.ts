@@ -93,6 +93,7 @@ const answers: readonly (readonly [
     ['10 abc', '20 abc', '40 abc', '80 abc'],
   ],
   ['moved, it is not followed', [301], ['10 abc', '20 abc']],
+  ['where it doesn’t know us yet, all waits', [401, 404], ['10 abc', '20 abc', '40 abc']],
   ['where it doesn’t know us, all is forgotten', [404], ['10 abc'], { endsWhenRefused: true }],
 ]
 for (const [title, replies, expected, receiver] of answers) {

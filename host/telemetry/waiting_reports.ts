@@ -240,8 +240,8 @@ export class WaitingReports<Item extends object> {
       return true
     }
     const isRefused = (status >= 300 && status < 400) || [401, 403, 404].includes(status)
-    if (isRefused && this.#receiver.endsWhenRefused) return this.#endChannel(status)
-    if (status < 200 || (status >= 300 && status < 400)) return this.#retryLater()
+    if (isRefused) return this.#receiver.endsWhenRefused ? this.#endChannel(status) : this.#retryLater()
+    if (status < 200) return this.#retryLater()
     this.#forget(batch)
     const counts = `status=${status} count=${batch.length} remaining=${this.#items.length}`
     if (isAccepted) this.#log('info', `batch_accepted ${counts}`)
