@@ -50,7 +50,7 @@ test('what was searched and read stands in the database and the cache alone, and
   assert.deepEqual(placesOfWords(profile), ['Cache', 'vexlan.sqlite'])
 
   const db = new Database(join(support, 'vexlan.sqlite'))
-  db.execute('PRAGMA user_version = 900')
+  db.execute('CREATE TABLE of_newer_version (id); PRAGMA user_version = 900')
   db.close()
   writeFileSync(join(support, 'browser-ai-enabled.txt'), 'false')
   writeFileSync(join(support, 'privacyReportHistory.txt'), `{"sources":{"a":5},"blocks":{"${Date.now()}":5}}`)

@@ -86,7 +86,7 @@ const order: readonly LostData[] = [...new Set([...Object.values(kinds), 'other'
 )
 
 /** These may stand there with nothing in them. */
-const containers = new Set(['agent_thread'])
+const containers = new Set(['agent_thread', 'extension_catalog'])
 
 interface Losses {
   /** Of what some is gone. */
@@ -103,18 +103,22 @@ export function readLostData(db: ReadableDb): Losses {
   return (noted as Losses | undefined) ?? { lost: [], gone: [] }
 }
 
-/** Nobody may have read yet what was lost before. To be called before anything new is stored. */
-export function noteLostTables(db: WritableDb, tables: ReadonlySet<string>): void {
+/**
+ * Nobody may have read yet what was lost before. To be called before anything new is stored. Answers whether the person
+ * will miss anything.
+ */
+export function noteLostTables(db: WritableDb, tables: ReadonlySet<string>): boolean {
   const before = readLostData(db)
   const added = [...tables].flatMap((table) => (table in kinds ? (kinds[table] ?? []) : ['other' as const]))
   const named = new Set([...before.gone, ...before.lost, ...added])
-  if (named.size === 0) return
+  if (added.length === 0) return false
   const isGone = (kind: LostData) =>
     before.gone.includes(kind) || (added.includes(kind) && !isAnyLeft(db, kind))
   const all = order.filter((kind) => named.has(kind))
   const { gone = [], lost = [] } = Object.groupBy(all, (kind) => (isGone(kind) ? 'gone' : 'lost'))
   const losses: Losses = { lost, gone }
   db.run("INSERT OR REPLACE INTO installation (name, value) VALUES ('lostData', ?)", JSON.stringify(losses))
+  return true
 }
 
 function isAnyLeft(db: ReadableDb, kind: LostData): boolean {

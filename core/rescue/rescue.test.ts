@@ -458,3 +458,17 @@ test('a page from an earlier time costs only what stood on it alone, and the per
     saved.close()
   }
 })
+
+test('a record that nobody can read goes only when the file is kept, and the person hears of it', () => {
+  const path = newPath()
+  const { database } = openStorage(path)
+  database.run(
+    `INSERT INTO extension VALUES (NULL, 'one', '1', '', '', '{"name":5}', '', '', x'', 1, 0, '[]', '[]')`,
+  )
+  database.close()
+  const saved = openStorage(path).database
+  assert.deepEqual(readLostData(saved), { lost: [], gone: ['extensions'] })
+  const copy = new Database(copyOfDamaged(path) ?? '')
+  assert.equal(copy.all('SELECT id FROM extension').length, 1)
+  for (const each of [saved, copy]) each.close()
+})

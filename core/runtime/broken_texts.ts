@@ -49,27 +49,35 @@ const longTables = new Set([
   'sync_record',
 ])
 
-/**
- * A single text that nobody understands would end every statement or answer that it has a part in. Answers how many rows
- * had one.
- */
-export function mendTexts(db: Database, which: 'longTables' | 'otherTables'): number {
+interface MendedTexts {
+  readonly rows: number
+  /** Tables that have lost rows by it. */
+  readonly shortened: ReadonlySet<string>
+}
+
+/** A single text that nobody understands would end every statement or answer that it has a part in. */
+export function mendTexts(db: Database, which: 'longTables' | 'otherTables'): MendedTexts {
   const isMeant = (table: string) => longTables.has(table) === (which === 'longTables')
-  const mend = (table: string, column: string, isBroken: string, substitute: Substitute) =>
-    substitute === undefined
-      ? db.run(`DELETE FROM ${table} WHERE ${isBroken}`).changes
-      : db.run(`UPDATE ${table} SET ${column} = ? WHERE ${isBroken}`, substitute).changes
-  let mended = 0
+  const shortened = new Set<string>()
+  let rows = 0
+  const mend = (table: string, column: string, isBroken: string, substitute: Substitute) => {
+    const { changes } =
+      substitute === undefined
+        ? db.run(`DELETE FROM ${table} WHERE ${isBroken}`)
+        : db.run(`UPDATE ${table} SET ${column} = ? WHERE ${isBroken}`, substitute)
+    rows += changes
+    if (changes > 0 && substitute === undefined) shortened.add(table)
+  }
   for (const { table, column, type, substitute } of storedJson) {
     if (!isMeant(table)) continue
     const name = `is_broken_${table}_${column}`
     db.define(name, (stored) => (typeof stored === 'string' && !isStoredValueOf(type, stored) ? 1 : 0))
-    mended += mend(table, column, `${name}(${column})`, substitute)
+    mend(table, column, `${name}(${column})`, substitute)
   }
   for (const [table, column, { members }, substitute] of wordColumns)
     if (isMeant(table))
-      mended += mend(table, column, `${column} NOT IN (${members.map((word) => `'${word}'`)})`, substitute)
-  return mended
+      mend(table, column, `${column} NOT IN (${members.map((word) => `'${word}'`)})`, substitute)
+  return { rows, shortened }
 }
 
 /** Whether such a text may be the reason. */

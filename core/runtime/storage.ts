@@ -69,6 +69,8 @@ export function openStorage(path: string, onRescue?: () => void): OpenedStorage 
 
 function openRescued(path: string): OpenedStorage {
   const opened = open(path, { isRescued: true })
+  // No start looks for these. Now the file that they stood in is kept.
+  withoutNoting(opened.database, () => dropBrokenTexts(opened.database, 'longTables', true))
   const { lost, gone } = readLostData(opened.database)
   // Where nothing is missing, nobody hears of the copy.
   if (lost.length + gone.length === 0) forgetCopyOfDamaged(path)
@@ -94,13 +96,13 @@ function open(path: string, { isRescued }: Pick<OpenedStorage, 'isRescued'>): Op
       const tables = new Set(tablesOf(database).map(({ name }) => name))
       noteLostTables(database, tables.difference(new Set(noted.emptyTables)))
     }
-    const mendAfter = mendOnce(database)
+    const mendAfter = mendOnce(database, isRescued)
     let mendedRows: number
     try {
-      mendedRows = mendAll(database)
+      mendedRows = mendAll(database, isRescued)
     } catch (error) {
       if (!mendAfter(error)) throw error
-      mendedRows = mendAll(database)
+      mendedRows = mendAll(database, isRescued)
     }
     forgetStoredPrivateThreads(database)
     settle(database, path)
@@ -118,9 +120,9 @@ function hasLog(path: string): boolean {
   return (statSync(`${path}-wal`, { throwIfNoEntry: false })?.size ?? 0) > 0
 }
 
-function mendAll(database: Database): number {
+function mendAll(database: Database, isRescued: boolean): number {
   return withoutNoting(database, () => {
-    const brokenTexts = mendTexts(database, 'otherTables')
+    const brokenTexts = dropBrokenTexts(database, 'otherTables', isRescued)
     addDefaultBookmarks(database)
     endLeftRuns(database)
     mendExtensionTabs(database)
@@ -136,13 +138,25 @@ function mendAll(database: Database): number {
   })
 }
 
+/** A row that the person will miss goes only when the rescue has kept the file with it. */
+function dropBrokenTexts(
+  database: Database,
+  which: Parameters<typeof mendTexts>[1],
+  isRescued: boolean,
+): number {
+  const { rows, shortened } = mendTexts(database, which)
+  if (noteLostTables(database, shortened) && !isRescued)
+    throw new DamageError('a record that nobody can read')
+  return rows
+}
+
 /** While the browser runs, no text breaks that was whole before. */
-function mendOnce(database: Database): OpenedStorage['mendAfter'] {
+function mendOnce(database: Database, isRescued: boolean): OpenedStorage['mendAfter'] {
   let isMended = false
   return (error) => {
     if (isMended || !mayComeFromText(error)) return false
     isMended = true
-    return withoutNoting(database, () => mendTexts(database, 'longTables')) > 0
+    return withoutNoting(database, () => dropBrokenTexts(database, 'longTables', isRescued)) > 0
   }
 }
 

@@ -113,6 +113,7 @@ const column = (table: string, name: string, type: Type<unknown>, substitute?: S
 
 /** Every column that holds JSON, with the shape that whoever reads it relies on. */
 export const storedJson: readonly StoredJson[] = [
+  column('preference', 'value', anything),
   column('sync_record', 'clocks', map, '{}'),
   column('sync_record', 'others', map, null),
   column('device_tabs', 'tabs', list(SharedTab)),
