@@ -140,7 +140,7 @@ test('a page over the workspace lets the person sign in, asks them, and gives th
   )
 })
 
-test('a page over the workspace never stands under the address or the title of another', async (t) => {
+test('a page over the workspace never stands under the name of another, and can be had again after a crash', async (t) => {
   let slowAnswer: ServerResponse | undefined
   const site = await startTestSite(t, {
     '/': '<title>The first</title><a href="/slow">next</a>',
@@ -164,4 +164,10 @@ test('a page over the workspace never stands under the address or the title of a
   assert.deepEqual(await shown(), ['The first', '127.0.0.1'])
   slowAnswer.writeHead(200, { 'content-type': 'text/html' }).end('<p>No title')
   await eventually(shown, ['Vexlan', 'localhost'])
+
+  slowAnswer = undefined
+  const session = await page.createCDPSession()
+  session.send('Page.crash').catch(() => {})
+  await window.locator('[data-testid="browser-load-error-retry"]').click()
+  while (!slowAnswer) await pause(20)
 })

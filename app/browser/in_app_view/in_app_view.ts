@@ -16,7 +16,7 @@ import { answersOfPerson } from '../pages/prompts/page_prompts.ts'
 import { answerByBack } from '../pages/prompts/page_question_layer.tsx'
 import { followKeysOfPage, type takeWindowKeys } from '../pages/window_keys/window_keys.ts'
 import { joinEvents } from '../tabs/join_events.ts'
-import { PageLoadFailure } from '../tabs/load_failure.ts'
+import { failureOfLostPage, PageLoadFailure } from '../tabs/load_failure.ts'
 
 export interface InAppViewState {
   readonly url: string
@@ -81,6 +81,10 @@ export class InAppView {
         const failure = new PageLoadFailure(loaded, error)
         this.#update({ progress: 1, failure, url: loaded.url, title: undefined })
         this.#report({ method: 'navigation', argument: 'failed' })
+      },
+      onRenderProcessGone: (page) => {
+        const failure = failureOfLostPage(this.state.url, page.isTerminated ? 'person' : 'crash')
+        this.#update({ progress: 1, failure, isPainted: false })
       },
       onProgressChanged: (_, progress) => this.#update({ progress: progress / 100 }),
       onTitleChanged: (_, title) => this.#update({ title }),

@@ -25,6 +25,15 @@ export class PageLoadFailure extends Error {
   }
 }
 
+/** The page was there, and its process has ended. */
+export function failureOfLostPage(url: string, endedBy: PageEnd): PageLoadFailure {
+  const error = {
+    description: 'The page renderer stopped. Reload to try again.',
+    type: 'UNKNOWN',
+  } as const
+  return new PageLoadFailure({ url, isForMainFrame: true }, error, endedBy)
+}
+
 export function describeLoadFailure(request: WebResourceRequest, error: WebResourceError): string {
   const [description, url] = [error.description.trim(), request.url.trim()]
   if (description !== '') return url === '' ? description : `${description} (${url})`

@@ -1,7 +1,7 @@
 import { flushLog } from '../../../telemetry/app_logger.ts'
 import type { WebViewNews } from '../../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
-import { PageLoadFailure } from '../../tabs/load_failure.ts'
+import { failureOfLostPage } from '../../tabs/load_failure.ts'
 import { shownUrl } from '../../tabs/tab_state.ts'
 import { recordPageEvent } from './lifecycle_journal.ts'
 
@@ -35,13 +35,8 @@ export function followLostPages(tab: BrowserTabRuntime): Partial<WebViewNews> {
         tab.openPage()
         return
       }
-      const request = { url: shownUrl(tab.state), isForMainFrame: true }
-      const error = {
-        description: 'The page renderer stopped. Reload to try again.',
-        type: 'UNKNOWN',
-      } as const
-      const endedBy = view.isTerminated ? 'person' : 'crash'
-      tab.update({ executionPhase: 'crashed', error: new PageLoadFailure(request, error, endedBy) })
+      const error = failureOfLostPage(shownUrl(tab.state), view.isTerminated ? 'person' : 'crash')
+      tab.update({ executionPhase: 'crashed', error })
     },
     onRenderProcessUnresponsive: () => recordPageEvent(tab, 'warning', '原生渲染进程无响应'),
     onRenderProcessResponsive: () => recordPageEvent(tab, 'execution', '原生渲染进程恢复响应'),
