@@ -9,6 +9,7 @@ import { testWindow } from '../../tests/test_window.ts'
 const { accountCalls } = await import('./account_calls.ts')
 const { accountActions } = await import('./account_actions.ts')
 const { AccountSessionController, accountSession } = await import('./account_session.ts')
+const { describeSignIn } = await import('./describe_sign_in.ts')
 const { handleSessionExpiry } = await import('./session_expiry.tsx')
 const { runRepositoryAction } = await import('../core_bridge/runtime/repository_support.ts')
 
@@ -21,14 +22,22 @@ const useServer = (address: string) =>
 test('a session that was ended elsewhere is asked about once, whoever finds out', async (t) => {
   const server = await testServer(t)
   useServer(server.address)
+  assert.equal(describeSignIn().authMode, 'authContextUnavailable')
   await accountSession.restore()
   assert.equal(stateNow().session, undefined)
+  assert.equal(describeSignIn().authMode, 'anonymousAtObservation')
   await accountSession.startFlow('register')
   await accountSession.submitFlowInput(of.submitEmail({ email: ann }))
   await assert.rejects(accountSession.submitFlowInput(of.submitCode({ code: 'wrong' })))
   assert.equal(stateNow().pendingFlow?.phase, 'code', 'a wrong code leaves the flow where it is')
   await accountSession.submitFlowInput(of.submitCode({ code: server.codeFor(ann) }))
   assert.equal(stateNow().session?.profile.email, ann)
+  const signIn = describeSignIn()
+  assert.deepEqual(
+    [signIn.authMode, signIn.accountId],
+    ['accountClaim', stateNow().session?.profile.accountId],
+  )
+  assert.equal(describeSignIn().authContextId, signIn.authContextId)
   assert.equal(stateNow().pendingFlow, undefined)
 
   const other = await accountPerson(t, server.address)

@@ -13,6 +13,8 @@ import { logWarning } from '../telemetry/app_logger.ts'
 import { type AccountCalls, accountCalls, isAccountAction, isSecurityType } from './account_calls.ts'
 
 export interface AccountState {
+  /** Whether the core has said by now who is signed in. */
+  readonly isKnown?: boolean
   readonly session?: AccountAuth | undefined
   /** Under way, or just completed and not yet seen. */
   readonly pendingFlow?: AccountFlowSnapshot | undefined
@@ -88,7 +90,10 @@ export class AccountSessionController {
   }
 
   restore(): Promise<void> {
-    return this.runAuthTransition(() => this.#ask(this.#calls.restore, (found) => this.#apply(found)))
+    return this.runAuthTransition(async () => {
+      await this.#ask(this.#calls.restore, (found) => this.#apply(found))
+      store.set(state, { ...this.state, isKnown: true })
+    })
   }
 
   startFlow(type: AccountFlowType): Promise<void> {

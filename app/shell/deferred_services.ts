@@ -33,10 +33,11 @@ export function scheduleDeferredServices(): void {
     const isSyncKnown = runLater('cloud_sync_restore', restored)
     const areExtensionsThere = runLater('extensions_and_sync_start', restored)
     void runLater('cloud_sync_start', Promise.all([isSyncKnown, areExtensionsThere]))
+    // It tells whether somebody is signed in.
+    void runLater('activity_collector', restored)
     for (const name of [
       'agent_workspace',
       'page_adaptation',
-      'activity_collector',
       'chat_page',
       'feature_guide',
       'acquisition_reporter',

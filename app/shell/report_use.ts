@@ -1,4 +1,5 @@
 import { telemetry } from '../../protocol/telemetry.ts'
+import { describeSignIn, signInProvider } from '../account/describe_sign_in.ts'
 import { inAppViewProvider } from '../browser/in_app_view/in_app_view.ts'
 import { appLifecycleProvider } from '../platform/app_lifecycle.ts'
 import { callHost, tellHost } from '../platform/host_channels.ts'
@@ -16,7 +17,10 @@ deferredServices.add('activity_collector', async () => {
   await callHost(telemetry.begin)
   if (!receivers.includes('activity')) return
   const { ActivityReporter } = await import('../telemetry/activity_reporter.ts')
-  const reporter = new ActivityReporter(() => (store.get(inAppViewProvider) ? 'customTab' : 'main'))
-  store.sub(inAppViewProvider, reporter.observe)
+  const reporter = new ActivityReporter(() => ({
+    surface: store.get(inAppViewProvider) ? 'customTab' : 'main',
+    ...describeSignIn(),
+  }))
+  for (const changing of [inAppViewProvider, signInProvider]) store.sub(changing, reporter.observe)
   await reporter.start()
 })

@@ -1,5 +1,5 @@
 import {
-  type ActivitySurface,
+  type ActivityCaptureInput,
   activitySchedule,
   openActivityCollector,
   recordActivity,
@@ -13,16 +13,19 @@ import { store } from '../platform/store.ts'
 import { logWarning } from './app_logger.ts'
 import { readDeviceText } from './device_text.ts'
 
+/** What changes while the browser runs. */
+export type ActivityUse = Pick<ActivityCaptureInput, 'surface' | 'authMode' | 'accountId' | 'authContextId'>
+
 const tryAgainMs = 30_000
 const scope = 'Activity'
 
 /** Tells the core that the browser is in use, whenever the person comes to it and from time to time. */
 export class ActivityReporter {
-  readonly #surface: () => ActivitySurface
+  readonly #describeUse: () => ActivityUse
   #collector: Handle<'ActivityCollector'> | undefined
 
-  constructor(surface: () => ActivitySurface) {
-    this.#surface = surface
+  constructor(describeUse: () => ActivityUse) {
+    this.#describeUse = describeUse
   }
 
   /** Until it succeeds. */
@@ -44,7 +47,7 @@ export class ActivityReporter {
   readonly observe = async (): Promise<void> => {
     if (!this.#collector || !store.get(appResumedProvider)) return
     try {
-      const input = { ...(await aboutDevice()), surface: this.#surface() }
+      const input = { ...(await aboutDevice()), ...this.#describeUse() }
       const stamp = Handle.standing('ActivityCaptureStamp')
       await callCore(recordActivity, { collector: this.#collector, input, stamp })
     } catch (error) {
@@ -64,8 +67,5 @@ async function aboutDevice() {
     deviceModel: readDeviceText(device, 'model'),
     deviceModelName: readDeviceText(device, 'model_name'),
     osVersion: readDeviceText(os, 'version'),
-    authMode: 'anonymousAtObservation',
-    accountId: undefined,
-    authContextId: undefined,
   } as const
 }

@@ -130,6 +130,12 @@ test('an assistant always has a model while there is one, and one that can use t
   await call(calls.removeModel, { store, id: 'mine:other' })
   assert.equal(await used(), 'mine:plain')
   await assert.rejects(call(calls.addModel, { store, model: model('plain') }), /duplicate/)
+  const other = provider(server.url, { id: 'other' })
+  await assert.rejects(
+    call(calls.configureProvider, { store, provider: other, models: [model('plain')] }),
+    /duplicate/,
+  )
+  assert.equal((await call(calls.listModels, { store }))[0]?.providerId, 'mine')
   await call(calls.removeProvider, { store, id: 'mine' })
   assert.equal(await used(), '')
 

@@ -104,7 +104,7 @@ export function answerProviders(core: Core): (agentId: string) => Promise<ModelC
         sealed_key: sealedKey,
       })
       db().run('DELETE FROM ai_model WHERE provider_id = ?', provider.id)
-      for (const model of models) storeModel(db(), { ...model, providerId: provider.id })
+      for (const model of models) storeNewModel({ ...model, providerId: provider.id })
       mendAgents(db())
     })
     keyless.delete(provider.id)
@@ -118,10 +118,13 @@ export function answerProviders(core: Core): (agentId: string) => Promise<ModelC
     })
 
   const isKnownModel = (id: string) => readModels(db()).some((model) => model.id === id)
+  const storeNewModel = (model: calls.AgentModelConfig) => {
+    if (isKnownModel(model.id)) fail(AgentConfigError, AgentConfigError.of.duplicate({ field0: model.id }))
+    storeModel(db(), model)
+  }
   answer(calls.addModel, ({ model }) =>
     db().transaction(() => {
-      if (isKnownModel(model.id)) fail(AgentConfigError, AgentConfigError.of.duplicate({ field0: model.id }))
-      storeModel(db(), model)
+      storeNewModel(model)
       mendAgents(db())
     }),
   )
