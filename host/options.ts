@@ -1,4 +1,6 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
+import { isAbsolute } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { parseArgs } from 'node:util'
 import {
   type InAppViewReport,
@@ -52,8 +54,13 @@ export function readOptions(args: readonly string[]): Options {
     ...(values.screenshot !== undefined && { screenshot: values.screenshot }),
     ...(values['debug-port'] !== undefined && { debugPort: readPort(values['debug-port']) }),
     ...(values['custom-tab'] !== undefined && { inAppView: readInAppView(values['custom-tab']) }),
-    urls: positionals,
+    urls: positionals.map(addressOf),
   }
+}
+
+/** File managers give the path of a file. Taken for words, it would go to a search engine. */
+function addressOf(given: string): string {
+  return isAbsolute(given) || existsSync(given) ? pathToFileURL(given).href : given
 }
 
 function parse(args: readonly string[]) {
