@@ -46,6 +46,7 @@ async function writeDesktopEntry(profileFolder: string): Promise<void> {
   await startProgram('update-desktop-database', [folder])
 }
 
+/** Pages that lie on the computer itself stay with whoever can show them. */
 function desktopEntry(profileFolder: string): string {
   const file = (name: string) => fileURLToPath(new URL(`../${name}`, import.meta.url))
   const program = [
@@ -61,7 +62,7 @@ Name=Vexlan
 Exec=${program.map(quote).join(' ')} %U
 Icon=${file('app/assets/icon.png')}
 Categories=Network;WebBrowser;
-MimeType=text/html;x-scheme-handler/http;x-scheme-handler/https;
+MimeType=x-scheme-handler/http;x-scheme-handler/https;
 `
 }
 
