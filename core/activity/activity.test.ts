@@ -44,4 +44,5 @@ test('however often the person comes back, an hour of use is one report; each ha
     ],
   )
   assert.equal(new Set(reports.map(({ id }) => id)).size, 3)
+  assert.equal(reports[0]?.platform, process.platform)
 })

@@ -21,7 +21,9 @@ export function answerActivity({ answer, db, options }: Core): void {
     const facts = JSON.stringify(input)
     if (now - (lastTimes.get(facts) ?? Number.NEGATIVE_INFINITY) < schedule.tickSeconds * 1000) return
     lastTimes.set(facts, now)
-    options.report(activityReport('observation', installationId(db()), observed(input)))
+    // Whoever reads it must know the real system.
+    const use = { ...observed(input), platform: process.platform }
+    options.report(activityReport('observation', installationId(db()), use))
   })
 }
 
