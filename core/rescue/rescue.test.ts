@@ -369,7 +369,7 @@ test('damage met in the middle holds up the call, which is answered; then the co
   }
   const { call, core, open, dbPath, folder } = testCore(undefined, { onMended })
   const runtime = await open()
-  core.answer(readVisits, () => void core.db().all('SELECT * FROM visit'))
+  core.answer(readVisits, async () => void core.db().all('SELECT * FROM visit'))
   fill(core.db())
   const leaves = core
     .db()
@@ -382,7 +382,8 @@ test('damage met in the middle holds up the call, which is answered; then the co
   writeFileSync(dbPath, bytes)
   await open()
   assert.equal(hasMended, false)
-  await call(readVisits)
+  // The second has failed before the first is answered.
+  await Promise.all([call(readVisits), call(readVisits)])
   assert.equal(hasMended, true)
   const { lost, gone, copyPath = '' } = await call(getStorageReport)
   assert.deepEqual([lost, gone, existsSync(copyPath)], [['history'], [], true])

@@ -55,12 +55,15 @@ export class RowShape {
     )
   }
 
-  /** A condition for rows that do not fit. It looks at the types alone, and reads no long value. */
-  get hasWrongType(): string {
+  /** A condition for rows that do not fit. It reads no long value. */
+  get isImpossible(): string {
     const conditions = this.columns.flatMap(({ name, type, notnull }, at) => {
       const stored = storedAs[type]
       if (at === this.rowIdAt || !stored) return []
-      return `typeof("${name}") NOT IN ('${stored}'${notnull ? '' : ", 'null'"})`
+      const isOtherType = `typeof("${name}") NOT IN ('${stored}'${notnull ? '' : ", 'null'"})`
+      return stored === 'integer'
+        ? `${isOtherType} OR abs("${name}") > ${Number.MAX_SAFE_INTEGER}`
+        : isOtherType
     })
     return conditions.join(' OR ') || 'false'
   }

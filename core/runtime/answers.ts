@@ -106,7 +106,8 @@ export class Answers {
     }
   }
 
-  async call({ port, operationId, arguments: args }: Omit<Call, 'union' | 'tag'>): Promise<void> {
+  async call(call: Omit<Call, 'union' | 'tag'>, isRepeated = false): Promise<void> {
+    const { port, operationId, arguments: args } = call
     const known = this.#answerers.get(operationId)
     if (!known) {
       this.#send({ port, message: panicReply(`the core has no operation ${operationId}`) })
@@ -119,7 +120,7 @@ export class Answers {
       const value = pending instanceof Promise ? await pending : pending
       this.#send({ port, message: successReply(operation.gives, value) })
     } catch (error) {
-      if (this.#onFailed(error)) await this.call({ port, operationId, arguments: args })
+      if (this.#onFailed(error) && !isRepeated) await this.call(call, true)
       else this.#send({ port, message: this.#failure(operation, error) })
     }
   }

@@ -9,6 +9,7 @@ import { LearningLanguage } from '../../protocol/learning/notebooks.ts'
 import { LearningTaskStatus } from '../../protocol/learning/tasks.ts'
 import { BrowserSitePermissionSetting } from '../../protocol/preferences.ts'
 import type { Database } from './database.ts'
+import { lengthOf, type TableLength } from './long_tables.ts'
 import { isStoredValueOf, type Substitute, storedJson } from './stored_json.ts'
 
 /** What SQLite says of a text that is no JSON, as of any statement that fails. */
@@ -38,17 +39,6 @@ const wordColumns: readonly (readonly [table: string, column: string, Words, sub
   ['learning_submission', 'outcome', LearningOutcome, null],
 ]
 
-/** They grow with every chat, lesson and page: no start waits until all of them are read. */
-const longTables = new Set([
-  'agent_item',
-  'agent_run',
-  'device_tabs',
-  'learning_passage',
-  'learning_unit',
-  'site_page',
-  'sync_record',
-])
-
 interface MendedTexts {
   readonly rows: number
   /** Tables that have lost rows by it. */
@@ -56,8 +46,7 @@ interface MendedTexts {
 }
 
 /** A single text that nobody understands would end every statement or answer that it has a part in. */
-export function mendTexts(db: Database, which: 'longTables' | 'otherTables'): MendedTexts {
-  const isMeant = (table: string) => longTables.has(table) === (which === 'longTables')
+export function mendTexts(db: Database, which: TableLength): MendedTexts {
   const shortened = new Set<string>()
   let rows = 0
   const mend = (table: string, column: string, isBroken: string, substitute: Substitute) => {
@@ -69,13 +58,13 @@ export function mendTexts(db: Database, which: 'longTables' | 'otherTables'): Me
     if (changes > 0 && substitute === undefined) shortened.add(table)
   }
   for (const { table, column, type, substitute } of storedJson) {
-    if (!isMeant(table)) continue
+    if (lengthOf(table) !== which) continue
     const name = `is_broken_${table}_${column}`
     db.define(name, (stored) => (typeof stored === 'string' && !isStoredValueOf(type, stored) ? 1 : 0))
     mend(table, column, `${name}(${column})`, substitute)
   }
   for (const [table, column, { members }, substitute] of wordColumns)
-    if (isMeant(table))
+    if (lengthOf(table) === which)
       mend(table, column, `${column} NOT IN (${members.map((word) => `'${word}'`)})`, substitute)
   return { rows, shortened }
 }

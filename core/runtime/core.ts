@@ -167,7 +167,9 @@ export class Core {
 
   /** Puts all that can be read into a new database, and goes on with that one. Once is enough. */
   #rescue(): 'ask again' | undefined {
-    if (!this.open || this.open.isRescued) return undefined
+    if (!this.open) return undefined
+    // Whoever has failed may have begun before it.
+    if (this.open.isRescued) return 'ask again'
     const { database, ...where } = this.open
     markDamaged(where.dbPath)
     // Where there is no room for the new one, the thread ends with what is thrown, and its next start gives the reason.

@@ -27,6 +27,7 @@ import { mendWorkspace } from '../workspace/mend_workspace.ts'
 import { mayComeFromText, mendTexts } from './broken_texts.ts'
 import { Database } from './database.ts'
 import { endFirstTime, firstTimes } from './first_time.ts'
+import type { TableLength } from './long_tables.ts'
 import { cutLongVisits, mendLongValues } from './mend_long_values.ts'
 import {
   hasLatestSchema,
@@ -69,8 +70,6 @@ export function openStorage(path: string, onRescue?: () => void): OpenedStorage 
 
 function openRescued(path: string): OpenedStorage {
   const opened = open(path, { isRescued: true })
-  // No start looks for these. Now the file that they stood in is kept.
-  withoutNoting(opened.database, () => dropBrokenTexts(opened.database, 'longTables', true))
   const { lost, gone } = readLostData(opened.database)
   // Where nothing is missing, nobody hears of the copy.
   if (lost.length + gone.length === 0) forgetCopyOfDamaged(path)
@@ -83,7 +82,10 @@ function open(path: string, { isRescued }: Pick<OpenedStorage, 'isRescued'>): Op
   try {
     const noted = readNotedPlaces(path)
     // Nothing of this can have come through the rescue.
-    if (!isRescued && (isUnlikeNoted(database, noted, endedCleanly) || hasSilentDamage(database)))
+    if (
+      !isRescued &&
+      (isUnlikeNoted(database, noted, endedCleanly) || hasSilentDamage(database, 'otherTables'))
+    )
       throw new DamageError('the file is not what was written')
     const version = schemaVersionOf(database)
     const isNewer = version > latestSchemaVersion
@@ -96,19 +98,12 @@ function open(path: string, { isRescued }: Pick<OpenedStorage, 'isRescued'>): Op
       const tables = new Set(tablesOf(database).map(({ name }) => name))
       noteLostTables(database, tables.difference(new Set(noted.emptyTables)))
     }
-    const mendAfter = mendOnce(database, isRescued)
-    let mendedRows: number
-    try {
-      mendedRows = mendAll(database, isRescued)
-    } catch (error) {
-      if (!mendAfter(error)) throw error
-      mendedRows = mendAll(database, isRescued)
-    }
+    const mendedRows = mendAll(database, isRescued)
     forgetStoredPrivateThreads(database)
     settle(database, path)
     database.beforeClose(() => settle(database, path))
     database.afterChanges(settleAfterMs, () => settle(database, path))
-    return { database, mendedRows, isRescued, mendAfter }
+    return { database, mendedRows, isRescued, mendAfter: mendOnce(database, isRescued) }
   } catch (error) {
     database.close()
     throw error
@@ -122,12 +117,13 @@ function hasLog(path: string): boolean {
 
 function mendAll(database: Database, isRescued: boolean): number {
   return withoutNoting(database, () => {
-    const brokenTexts = dropBrokenTexts(database, 'otherTables', isRescued)
+    const tables = isRescued ? (['otherTables', 'longTables'] as const) : (['otherTables'] as const)
+    const brokenTexts = tables.map((each) => dropBrokenTexts(database, each, isRescued))
     addDefaultBookmarks(database)
     endLeftRuns(database)
     mendExtensionTabs(database)
     return (
-      brokenTexts +
+      brokenTexts.reduce((sum, rows) => sum + rows) +
       mendLongValues(database) +
       mendPreferences(database) +
       mendWorkspace(database) +
@@ -139,11 +135,7 @@ function mendAll(database: Database, isRescued: boolean): number {
 }
 
 /** A row that the person will miss goes only when the rescue has kept the file with it. */
-function dropBrokenTexts(
-  database: Database,
-  which: Parameters<typeof mendTexts>[1],
-  isRescued: boolean,
-): number {
+function dropBrokenTexts(database: Database, which: TableLength, isRescued: boolean): number {
   const { rows, shortened } = mendTexts(database, which)
   if (noteLostTables(database, shortened) && !isRescued)
     throw new DamageError('a record that nobody can read')
@@ -156,6 +148,8 @@ function mendOnce(database: Database, isRescued: boolean): OpenedStorage['mendAf
   return (error) => {
     if (isMended || !mayComeFromText(error)) return false
     isMended = true
+    if (!isRescued && hasSilentDamage(database, 'longTables'))
+      throw new DamageError('a value that no column holds')
     return withoutNoting(database, () => dropBrokenTexts(database, 'longTables', isRescued)) > 0
   }
 }
