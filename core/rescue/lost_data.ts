@@ -93,6 +93,7 @@ interface Losses {
   readonly lost: readonly LostData[]
   /** Of what nothing is left. */
   readonly gone: readonly LostData[]
+  readonly notedAtMs?: number
 }
 
 export function readLostData(db: ReadableDb): Losses {
@@ -116,7 +117,7 @@ export function noteLostTables(db: WritableDb, tables: ReadonlySet<string>): boo
     before.gone.includes(kind) || (added.includes(kind) && !isAnyLeft(db, kind))
   const all = order.filter((kind) => named.has(kind))
   const { gone = [], lost = [] } = Object.groupBy(all, (kind) => (isGone(kind) ? 'gone' : 'lost'))
-  const losses: Losses = { lost, gone }
+  const losses: Losses = { lost, gone, notedAtMs: Date.now() }
   db.run("INSERT OR REPLACE INTO installation (name, value) VALUES ('lostData', ?)", JSON.stringify(losses))
   return true
 }

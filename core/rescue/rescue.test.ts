@@ -181,10 +181,7 @@ test('of a file that was cut, what is left comes back; of one without its log, t
   // As a database is before the first part of its log has gone into it.
   writeFileSync(path, '')
   const emptied = openStorage(path).database
-  assert.deepEqual(readLostData(emptied), {
-    lost: [],
-    gone: ['history', 'bookmarks', 'settings'],
-  })
+  assert.deepEqual(readLostData(emptied).gone, ['history', 'bookmarks', 'settings'])
   emptied.close()
 })
 
@@ -222,7 +219,7 @@ test('a history that comes back from what else knows it is not called lost', () 
   saved.close()
 })
 
-test('no copy stays of a file from which nothing is missing', () => {
+test('no copy stays of a file from which nothing is missing, and an earlier one is kept', () => {
   const path = newPath()
   openStorage(path).database.close()
   markDamaged(path)
@@ -232,6 +229,12 @@ test('no copy stays of a file from which nothing is missing', () => {
   })
   database.close()
   assert.deepEqual([isAnnounced, isRescued, copyOfDamaged(path)], [true, true, undefined])
+
+  const copy = path.replace('.sqlite', '-damaged.sqlite')
+  writeFileSync(copy, 'earlier')
+  markDamaged(path)
+  openStorage(path).database.close()
+  assert.equal(readFileSync(copy, 'utf8'), 'earlier')
 })
 
 test('saving that was interrupted goes on with the next start, and the old log never meets the new file', () => {
@@ -468,7 +471,7 @@ test('a record that nobody can read goes only when the file is kept, and the per
   )
   database.close()
   const saved = openStorage(path).database
-  assert.deepEqual(readLostData(saved), { lost: [], gone: ['extensions'] })
+  assert.deepEqual(readLostData(saved).gone, ['extensions'])
   const copy = new Database(copyOfDamaged(path) ?? '')
   assert.equal(copy.all('SELECT id FROM extension').length, 1)
   for (const each of [saved, copy]) each.close()

@@ -12,6 +12,8 @@ function filesBeside(path: string) {
     unfinished: `${path}-saving`,
     /** Whole, and about to take the place of the damaged one. */
     saved: `${path}-saved`,
+    /** The damaged one, until it is known whether anything is missing. */
+    replaced: `${path}-replaced`,
     copy: path.replace(/\.sqlite$/, '-damaged.sqlite'),
   }
 }
@@ -51,7 +53,7 @@ interface RescueOptions extends CopyOptions {
  * beside it, untouched. Answers false for a file that is no database of ours.
  */
 export function rescueDatabase(path: string, options: RescueOptions): boolean {
-  const { mark, unfinished, copy, saved } = filesBeside(path)
+  const { mark, unfinished, saved } = filesBeside(path)
   const readable = ReadableRows.open(path, readNotedPlaces(path))
   if (!readable) {
     rmSync(mark, { force: true })
@@ -69,7 +71,6 @@ export function rescueDatabase(path: string, options: RescueOptions): boolean {
     db.close()
     readable.close()
   }
-  removeDatabase(copy)
   renameSync(unfinished, saved)
   finishRescue(path)
   return true
@@ -77,13 +78,25 @@ export function rescueDatabase(path: string, options: RescueOptions): boolean {
 
 /** May have been interrupted at any point, and goes on from there. */
 export function finishRescue(path: string): void {
-  const { saved, copy, mark } = filesBeside(path)
+  const { saved, replaced, mark } = filesBeside(path)
   if (!existsSync(saved)) return
   // The old log belongs to the old database: the new one would be damaged by it.
-  for (const end of ['', '-wal']) if (existsSync(path + end)) renameSync(path + end, copy + end)
+  for (const end of ['', '-wal']) if (existsSync(path + end)) renameSync(path + end, replaced + end)
   // Neither do the notes.
   for (const file of [`${path}-shm`, placesFile(path), mark]) rmSync(file, { force: true })
   renameSync(saved, path)
+}
+
+/** Nothing is missing of it, unlike of an earlier copy. */
+export function forgetReplaced(path: string): void {
+  removeDatabase(filesBeside(path).replaced)
+}
+
+export function keepReplaced(path: string): void {
+  const { replaced, copy } = filesBeside(path)
+  if (!existsSync(replaced)) return
+  removeDatabase(copy)
+  for (const end of ['-wal', '']) if (existsSync(replaced + end)) renameSync(replaced + end, copy + end)
 }
 
 function removeDatabase(path: string): void {

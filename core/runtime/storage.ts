@@ -14,8 +14,9 @@ import { DamageError, isOuterFault } from '../rescue/damage.ts'
 import { noteLostTables, readLostData } from '../rescue/lost_data.ts'
 import {
   finishRescue,
-  forgetCopyOfDamaged,
+  forgetReplaced,
   isMarkedDamaged,
+  keepReplaced,
   rescueDatabase,
 } from '../rescue/rescue_database.ts'
 import { hasSilentDamage } from '../rescue/silent_damage.ts'
@@ -53,26 +54,28 @@ export interface OpenedStorage {
 
 /** Opens the database, whatever has happened to it: what can be read is there afterwards. That may take a while. */
 export function openStorage(path: string, onRescue?: () => void): OpenedStorage {
+  const startedAtMs = Date.now()
   finishRescue(path)
+  keepReplaced(path)
   const isSaved = () => {
     onRescue?.()
     return rescue(path)
   }
-  if (isMarkedDamaged(path) && isSaved()) return openRescued(path)
+  if (isMarkedDamaged(path) && isSaved()) return openRescued(path, startedAtMs)
   try {
     return open(path, { isRescued: false })
   } catch (error) {
     // The tables are known by heart: whatever else stands in the way lies in the file, and not in what it holds.
     if (isOuterFault(error) || isTooNew(error) || !isSaved()) throw error
-    return openRescued(path)
+    return openRescued(path, startedAtMs)
   }
 }
 
-function openRescued(path: string): OpenedStorage {
+function openRescued(path: string, startedAtMs: number): OpenedStorage {
   const opened = open(path, { isRescued: true })
-  const { lost, gone } = readLostData(opened.database)
-  // Where nothing is missing, nobody hears of the copy.
-  if (lost.length + gone.length === 0) forgetCopyOfDamaged(path)
+  const { notedAtMs = 0 } = readLostData(opened.database)
+  if (notedAtMs >= startedAtMs) keepReplaced(path)
+  else forgetReplaced(path)
   return opened
 }
 
