@@ -8,6 +8,7 @@ import { readNotedPlaces } from '../core/rescue/tree_places.ts'
 import { Database } from '../core/runtime/database.ts'
 import type { Browser } from '../host/browser.ts'
 import { eventually } from './eventually.ts'
+import { pressKey } from './person_keys.ts'
 import { clickOn, element, newProfile, openTestBrowser } from './test_browser.ts'
 
 /** Everything that stood in the window while it loaded again: one entry a change, with the theme of that moment. */
@@ -144,4 +145,30 @@ test('a damaged page of the database costs what stood on it, and the person hear
   const db = new Database(path)
   t.after(() => db.close())
   while (readLostData(db).gone.length > 0) await pause(20)
+})
+
+test('damage that is met in the middle holds up the page that meets it, and the person hears of it then', async (t) => {
+  const profile = newProfile()
+  const path = join(profile, 'support', 'vexlan.sqlite')
+  await (await openTestBrowser(t, { profile })).close()
+  const db = new Database(path)
+  // The latest stand on the last page.
+  for (let id = 1; id <= 300; id++) {
+    const visit = [`https://site.example/${id}`, `Visit ${id}`, Date.now() - 400 + id]
+    db.run('INSERT INTO visit (url, title, visited_at_ms) VALUES (?, ?, ?)', ...visit)
+  }
+  const pages = db.all<{ name: string; page: number }>(
+    "SELECT name, max(pageno) AS page FROM dbstat WHERE name IN ('visit', 'visit_by_url') GROUP BY name",
+  )
+  db.close()
+  const bytes = readFileSync(path)
+  for (const { page } of pages) bytes.fill(0xff, (page - 1) * 4096, page * 4096)
+  writeFileSync(path, bytes)
+
+  const { window } = await openTestBrowser(t, { profile })
+  assert.equal(await window.$('[data-testid="confirm-lost-data"]'), null)
+  await pressKey(window, 'Control+H')
+  await window.waitForSelector('::-p-text(Lost in part: history)')
+  await clickOn(window, 'confirm-lost-data')
+  await window.waitForSelector('::-p-text(Visit 2)')
 })
