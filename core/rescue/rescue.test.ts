@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import {
+  copyFileSync,
   existsSync,
   mkdtempSync,
   readdirSync,
@@ -199,6 +200,22 @@ test('nobody hears of a loss where there was nothing to lose', () => {
   const saved = openDamaged(path, [...roots.map(({ rootpage }) => rootpage), window])
   assert.deepEqual(readLostData(saved), { lost: [], gone: [] })
   saved.close()
+})
+
+test('what was deleted right before a crash is not called lost', () => {
+  const path = newPath()
+  const first = openStorage(path).database
+  fill(first)
+  first.close()
+  const { database } = openStorage(path)
+  database.run('DELETE FROM visit')
+  database.emptyLog()
+  const crashed = newPath()
+  for (const end of ['', '-wal', '-places']) copyFileSync(path + end, crashed + end)
+  database.close()
+  const next = openStorage(crashed)
+  assert.deepEqual([next.isRescued, readLostData(next.database).gone], [false, []])
+  next.database.close()
 })
 
 test('a history that comes back from what else knows it is not called lost', () => {

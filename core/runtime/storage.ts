@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { endLeftRuns, mendThreads } from '../ai/threads/mend_threads.ts'
 import { forgetStoredPrivateThreads } from '../ai/threads/private_threads.ts'
 import { mendBookmarks } from '../bookmarks/bookmark_tree.ts'
@@ -80,7 +80,8 @@ function openRescued(path: string, startedAtMs: number): OpenedStorage {
 }
 
 function open(path: string, { isRescued }: Pick<OpenedStorage, 'isRescued'>): OpenedStorage {
-  const endedCleanly = !hasLog(path)
+  // Whoever does leaves no log, not even an empty one.
+  const endedCleanly = !existsSync(`${path}-wal`)
   const database = new Database(path)
   try {
     const noted = readNotedPlaces(path)
@@ -111,11 +112,6 @@ function open(path: string, { isRescued }: Pick<OpenedStorage, 'isRescued'>): Op
     database.close()
     throw error
   }
-}
-
-/** Whoever ends cleanly leaves none. */
-function hasLog(path: string): boolean {
-  return (statSync(`${path}-wal`, { throwIfNoEntry: false })?.size ?? 0) > 0
 }
 
 function mendAll(database: Database, isRescued: boolean): number {
