@@ -1,6 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { BlockAnswer, type SignalSubmission } from '../../../protocol/learning/blocks.ts'
 import { ConceptCard } from '../../../protocol/learning/concept_card.ts'
+import { prepareFollowup } from '../judging/followups.ts'
+import { newStudyState, submitSignal } from '../judging/study_state.ts'
 import { builtInBookIds } from './built_in_book.ts'
 import { readBuiltInBooks } from './read_books.ts'
 import { documentOfSource, sourcesOfCard } from './source_pages.ts'
@@ -90,6 +93,33 @@ everyCard('what a chapter teaches can be looked up in four places', (card) => {
         count('code') === (card.exhibit.codeListing === undefined ? 0 : 1)
       )
     })
+  )
+})
+
+everyCard('whoever misses something is told what the chapter says about just that', (card) => {
+  const section = { id: 'section', card, language: 'zh-CN' } as const
+  const ruleAfter = (blockId: string, answer: BlockAnswer) => {
+    const submission: SignalSubmission = {
+      submissionId: 'answer',
+      answer,
+      confidence: 'certain',
+      activeMs: 1000,
+      backgroundMs: 0,
+      telemetry: [],
+    }
+    const sent = { blockId, submission, nowMs: 0 }
+    const { state } = submitSignal(section, newStudyState(card, 0), sent)
+    const { followup } = prepareFollowup(section, state, { blockId, submissionId: 'answer' })
+    const content = followup.items[0]?.content
+    return content?.tag === 'microClarifier' ? content.keyRule : ''
+  }
+  const { answers, template } = card.cloze
+  const gaps = BlockAnswer.of.tokenBankCloze({ filledSlots: answers.map(() => undefined), revisions: 0 })
+  const unsaid = BlockAnswer.of.microOpenProbe({ text: '……' })
+  const points = card.tagGroups.map(({ title }) => title).join('；')
+  return (
+    ruleAfter('section/7', gaps) === template.replace(/\{\{(\d)\}\}/g, (_, slot) => answers[slot] ?? '') &&
+    ruleAfter('section/10', unsaid) === `${points}。${card.explanation.join('\n\n')}`
   )
 })
 

@@ -3,6 +3,7 @@ import {
   ActivityBlockContent,
   type SectionFollowup,
 } from '../../../protocol/learning/blocks.ts'
+import type { ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import { refuseContent } from '../store/notebooks.ts'
 import { diagnosticQuestion, gapQuestion, type SectionContent } from './blocks_of_card.ts'
 import {
@@ -61,16 +62,11 @@ function itemsAfter(
   // Of a wrong choice it is the misconception, which must not be told as the rule.
   const hasMissing = missingPoints.length > 0 && submission.answer.tag !== 'diagnosticMcq'
   const again = words.decideAgain + card.diagnosticQuestion
-  const { cloze } = card
+  const rule = hasMissing ? words.rule(missingPoints, textAbout(missingPoints, card)) : (pair?.takeaway ?? '')
   const isAboutGaps = submission.answer.tag === 'tokenBankCloze'
-  // The missing words alone would be no rule.
-  const wholeText =
-    isAboutGaps && cloze.explanation !== undefined
-      ? cloze.template.replace(/\{\{(\d+)\}\}/g, (_, slot) => cloze.answers[Number(slot)] ?? '')
-      : undefined
   // Whoever has mixed up the gaps wants to get them right.
   const question = isAboutGaps
-    ? gapQuestion(card, words.decideAgain + cloze.prompt)
+    ? gapQuestion(card, words.decideAgain + card.cloze.prompt)
     : diagnosticQuestion(card, explanation ? `${explanation}\n${again}` : again)
   return [
     {
@@ -79,9 +75,7 @@ function itemsAfter(
         title: hasMissing ? words.listed(missingPoints) : words.check(pair?.title ?? ''),
         bridge: card.bridge,
         angleShift: explanation || (pair?.caseB ?? ''),
-        keyRule:
-          wholeText ??
-          (hasMissing ? words.rule(missingPoints, card.explanation.at(-1) ?? '') : (pair?.takeaway ?? '')),
+        keyRule: isAboutGaps ? wholeText(card) : rule,
       }),
     },
     {
@@ -89,6 +83,18 @@ function itemsAfter(
       content: question,
     },
   ]
+}
+
+function wholeText({ cloze: { template, answers } }: ConceptCard): string {
+  return template.replace(/\{\{(\d+)\}\}/g, (_, slot) => answers[Number(slot)] ?? '')
+}
+
+/** Each point has its own paragraph. Another one beside its name would be a false rule. */
+function textAbout(points: readonly string[], { explanation, tagGroups }: ConceptCard): string {
+  const paragraphs = tagGroups.flatMap(({ title }, at) =>
+    points.includes(title) ? (explanation[at % explanation.length] ?? []) : [],
+  )
+  return [...new Set(paragraphs)].join('\n\n')
 }
 
 /** The person goes on without them. What has asked for them is still to be reviewed. */
