@@ -163,9 +163,12 @@ test('what was right comes back later each time, what was wrong at once', () => 
   const unsure = strengthened(fresh, false, 0)
   const wrong = weakened(fresh, 0)
   assert.deepEqual(
-    [fresh, sure, strengthened(sure, true, 0), unsure, wrong].map(({ dueAtMs }) => dueAtMs / minute),
-    [1440, 2592, 4666, 207, -1 / 60],
+    [fresh, sure, strengthened(sure, true, sure.dueAtMs), unsure, wrong].map(
+      ({ dueAtMs }) => dueAtMs / minute,
+    ),
+    [1440, 2592, 2592 + 4666, 207, -1 / 60],
   )
+  assert.equal(strengthened(sure, true, 5 * minute), sure, 'the same sitting is the same review')
 })
 
 /** Somebody who studies the section, one answer after the other. */

@@ -15,8 +15,12 @@ export function newMemory(nowMs: number): TagGroupMemory {
   return { strength: 1, reviewCount: 0, lastReviewedAtMs: nowMs, dueAtMs: nowMs + dayMs }
 }
 
-/** What was right comes back later each time, and much later where the person was sure. */
+/**
+ * What was right comes back later each time, and much later where the person was sure. Before it is due, nothing has
+ * faded that somebody could have kept: all answers of one sitting are one review.
+ */
 export function strengthened(memory: TagGroupMemory, isCertain: boolean, nowMs: number): TagGroupMemory {
+  if (memory.reviewCount > 0 && nowMs < memory.dueAtMs) return memory
   const strength = memory.strength * (isCertain ? 1.8 : 1.15)
   const waitMinutes = Math.round(strength * (isCertain ? minutesInDay : 180))
   return {
