@@ -48,3 +48,18 @@ test('a model’s wrong answers are none that say the same as another one', () =
   assert.equal(check?.(practiceWith('CO', 'CO')), undefined)
   assert.match(check?.(practiceWith('The same', 'the same.')) ?? '', /say the same/)
 })
+
+test('each concept stands over its own explanation, however many a model has written', () => {
+  const concepts = ['Gas', 'Heat', 'Light'].map((title) => ({ title, summary: `${title} in short.` }))
+  const explained = (...explanation: string[]) =>
+    cardFrom({
+      unit: { title: 'Fire', concepts },
+      materialName: 'Notes',
+      language: 'en',
+      lesson: { ...lesson, explanation },
+      practice: practiceWith('CO'),
+      spareDiagram: { type: 'Text', text: 'Gas' },
+    }).explanation
+  assert.deepEqual(explained('A', 'B'), ['A', 'B', 'Light in short.'])
+  assert.deepEqual(explained('A', 'B', 'C', 'D'), ['A', 'B', 'C\n\nD'])
+})

@@ -171,7 +171,7 @@ export function cardFrom(written: Written): ConceptCard {
     formula: lesson.formula,
     diagnosticQuestion: practice.question,
     probePrompt: practice.recall,
-    explanation: lesson.explanation,
+    explanation: explanationOf(unit, lesson),
     workedSteps: practice.workedSteps,
     contrastPairs: practice.contrasts.map(({ title, holds, doesNotHold, rule }) => ({
       title,
@@ -205,6 +205,15 @@ export function cardFrom(written: Written): ConceptCard {
     },
     windowSizes: [4, 4, 3],
   }
+}
+
+/** A paragraph for each concept, whose name it stands under, however many the model has written. */
+function explanationOf({ concepts }: TaughtUnit, { explanation }: WrittenLesson): string[] {
+  const last = concepts.length - 1
+  return concepts.map(({ title, summary }, at) => {
+    const written = at === last ? explanation.slice(at).join('\n\n') : explanation[at]
+    return written || summary || title
+  })
 }
 
 function readDiagram(written: string): ConceptCard['diagram'] | undefined {
