@@ -69,3 +69,11 @@ export function headingFrom(text: string): string {
   // Chinese has no spaces to cut at.
   return (isWordCut ? cut.replace(/(?<=.{12})\s+\S*$/, '') : cut).trim()
 }
+
+/** They tell one passage from the next. */
+export function firstWordsOf(text: string): string {
+  const first = sentencesIn(text)[0] ?? openingOf(text)
+  const opening = headingFrom(first)
+  const isWhole = first.endsWith(opening)
+  return isWhole ? opening.replace(/[.。:：]$/u, '') : `${opening.replace(/[\p{P}\s]+$/u, '')}…`
+}

@@ -1,9 +1,8 @@
 import type { LearningPassage } from '../../../protocol/learning/materials.ts'
 import { sentencesIn } from '../judging/sentences.ts'
 import { longestPassage } from '../reading/read_material.ts'
-import { openingOf } from '../service/blocks_of_markdown.ts'
 import type { NewUnit } from '../store/paths.ts'
-import { headingFrom } from './card_by_rule.ts'
+import { firstWordsOf } from './card_by_rule.ts'
 
 /** Without a model each passage is a level, and what stands above it is its title. */
 export function pathByHeadings(passages: readonly LearningPassage[]): NewUnit[] {
@@ -22,14 +21,10 @@ export function pathByHeadings(passages: readonly LearningPassage[]): NewUnit[] 
 
 /** Where a long section goes on, its first words tell one level from the next. */
 function newTitle({ headings, text }: LearningPassage, known: ReadonlySet<string>): string {
-  const [sentence] = sentencesIn(text)
-  const first = sentence ?? openingOf(text)
-  const opening = headingFrom(first)
-  const isWhole = first.endsWith(opening)
-  const words = isWhole ? opening.replace(/[.。:：]$/u, '') : `${opening.replace(/[\p{P}\s]+$/u, '')}…`
+  const words = firstWordsOf(text)
   const heading = headings.at(-1) ?? words
   if (!known.has(heading)) return heading
-  const tellsMore = sentence !== undefined && heading !== opening && heading !== words
+  const tellsMore = sentencesIn(text).length > 0 && heading.replace(/[.。:：]$/u, '') !== words
   const title = tellsMore ? `${heading} · ${words}` : heading
   let unused = title
   for (let count = 2; known.has(unused); count++) unused = `${title} (${count})`

@@ -3,11 +3,12 @@ import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 import { gapsIn, keyWordsIn, sentencesIn } from '../judging/sentences.ts'
 import { wordsOfBlocks } from '../judging/words_of_blocks.ts'
 import type { Neighbour } from '../store/materials.ts'
+import { firstWordsOf } from './card_by_rule.ts'
 
 interface Passage {
   readonly title: string
   readonly text: string
-  /** The nearest first. */
+  /** Those of other chapters first. */
   readonly neighbours: readonly Neighbour[]
   /** Among them, from 0. */
   readonly index: number
@@ -23,6 +24,9 @@ export function withQuestionsOfPassage(card: ConceptCard, passage: Passage): Con
   const words = language === 'en' ? english : chinese
   const sentences = sentencesIn(text)
   const foreign = foreignSentences(passage)
+  // What stands under the same heading is from there too: only its first words name the passage alone.
+  const isNamedByChapter = foreign.every(({ isInSameChapter }) => !isInSameChapter)
+  const asked = { ...passage, title: isNamedByChapter ? title : nameAmongOthers(passage) }
   const own = sentences.filter(canStandAlone)
   return {
     ...card,
@@ -34,23 +38,33 @@ export function withQuestionsOfPassage(card: ConceptCard, passage: Passage): Con
         : { ...group, tags: [...group.tags, ...words.doubts] },
     ),
     cloze: clozeOf(sentences, foreign, language) ?? card.cloze,
-    ...(own.length > 0 && foreign.length > 1 && choiceOf(own, foreign, passage, words)),
+    ...(own.length > 0 && foreign.length > 1 && choiceOf(own, foreign, asked, words)),
     ...(own.length > 1 &&
-      foreign.length > 0 && { stepBugSpotter: strangerAmong(own, foreign, passage, words) }),
+      foreign.length > 0 && { stepBugSpotter: strangerAmong(own, foreign, asked, words) }),
   }
 }
 
 interface Foreign {
   readonly sentence: string
   readonly from: string
+  readonly isInSameChapter: boolean
 }
 
-/** One from each neighbour. */
+/** One from each neighbour, of other chapters if there are enough. */
 function foreignSentences({ text, neighbours }: Passage): readonly Foreign[] {
-  return neighbours.flatMap(({ title, text: other }) => {
-    const sentence = sentencesIn(other).find((each) => canStandAlone(each) && !text.includes(each))
-    return sentence === undefined ? [] : [{ sentence, from: title }]
+  const all = neighbours.flatMap((neighbour) => {
+    const { title, isInSameChapter } = neighbour
+    const sentence = sentencesIn(neighbour.text).find((each) => canStandAlone(each) && !text.includes(each))
+    const from = isInSameChapter ? nameAmongOthers(neighbour) : title
+    return sentence === undefined ? [] : [{ sentence, from, isInSameChapter }]
   })
+  const elsewhere = all.filter(({ isInSameChapter }) => !isInSameChapter)
+  return elsewhere.length > 1 ? elsewhere : all
+}
+
+function nameAmongOthers({ title, text }: Pick<Passage, 'title' | 'text'>): string {
+  const words = firstWordsOf(text)
+  return title.includes(words) ? title : `${title} · ${words}`
 }
 
 /** Neither a scrap nor half a page, and it ends. */

@@ -19,6 +19,9 @@ interface Said
   readonly tableRows: string[][]
 }
 
+/** Most sentences bring their own sign. */
+const ended = (sentence: string) => (/[。！？.!?…][”’」』）)]*$/u.test(sentence) ? sentence : `${sentence}。`)
+
 export const chineseCard = ({ quote, heading, tag }: Told): Said => ({
   bridge: '回到本次上传的原文，逐句核对论证。',
   hookQuestion: '这段原文究竟说了什么，又没有证明什么？',
@@ -27,8 +30,8 @@ export const chineseCard = ({ quote, heading, tag }: Told): Said => ({
   probePrompt: `用自己的话复述${quote ? `“${quote}”` : `“${heading}”这一段`}，并指出一项需要进一步核查的推广。`,
   explanation: ['区分作者的直接陈述、支持陈述的证据和超出原文的推断。任何结论均应回到这份资料核对。'],
   workedSteps: [
-    `定位原文段落：${heading}。`,
-    quote ? `摘出作者的直接陈述：${quote}。` : '摘出作者的直接陈述。',
+    `定位原文段落：${ended(heading)}`,
+    quote ? `摘出作者的直接陈述：${ended(quote)}` : '摘出作者的直接陈述。',
     '逐句标记可直接支持该陈述的证据。',
     '把尚无证据的推广列为待核查，不当作已证结论。',
   ],
