@@ -42,6 +42,8 @@ export const sectionStudy: Texts['sectionStudy'] = {
   couldBeBetter: 'Could be better',
   noted: 'Noted',
   covered: 'Covered · ',
+  mentioned: 'Mentioned · ',
+  notMentioned: 'Not mentioned · ',
   misconception: 'Common misconception · ',
   misplaced: 'Not in its place · ',
   toAdd: 'To add · ',

@@ -40,6 +40,8 @@ export const sectionStudy = {
   couldBeBetter: '还需改进',
   noted: '已记录',
   covered: '已说明 · ',
+  mentioned: '已提到 · ',
+  notMentioned: '没有提到 · ',
   misconception: '常见误解 · ',
   misplaced: '还没填对 · ',
   toAdd: '待补充 · ',

@@ -2,6 +2,7 @@ import { type ActivityBlock, ActivityBlockContent as Block } from '../../../prot
 import type { ClozeExercise, ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 import { asksForSentence } from '../making/questions_of_passage.ts'
+import { sentencesIn } from './sentences.ts'
 import { questionOfStep, wordsOfBlocks } from './words_of_blocks.ts'
 
 /** What one section teaches. */
@@ -24,7 +25,8 @@ export function buildConceptLessonBlocks({ id, card, language }: SectionContent)
     Block.of.sectionBrief({
       bridge: card.bridge,
       hook: hookQuestion,
-      roadmap: tagGroups.map(({ title }, at) => ({ title, focus: first(explanation, at) })),
+      // A foretaste: the next card has it whole.
+      roadmap: tagGroups.map(({ title }, at) => ({ title, focus: firstSentenceOf(first(explanation, at)) })),
     }),
     Block.of.intensiveReading({
       heading: card.title,
@@ -84,6 +86,8 @@ export function gapQuestion({ cloze }: ConceptCard, prompt = cloze.prompt) {
 export function buildClozeTokenBank({ answers, distractors }: ClozeExercise): readonly string[] {
   return [...distractors.slice(0, 1), ...answers.toReversed(), ...distractors.slice(1)]
 }
+
+const firstSentenceOf = (text: string) => sentencesIn(text)[0] ?? text
 
 /** One after the other, and from the start again. */
 function first<T>(items: readonly T[], at = 0): T {

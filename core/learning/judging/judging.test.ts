@@ -510,4 +510,7 @@ test('without a model each passage asks about its own words', () => {
   ])
   assert.deepEqual(asks('光合作用需要阳光。植物吸收二氧化碳。', 'zh-CN').length, 2)
   assert.deepEqual(asks('So it is.', 'en'), ['Title'])
+  // The segmenter knows no 类囊体腔.
+  const [, gaps] = asks('电子沿着传递链移动，推动质子进入类囊体腔。叶绿素吸收阳光。', 'zh-CN')
+  assert.match(gaps ?? '', /类囊体腔/)
 })

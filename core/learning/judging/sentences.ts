@@ -37,17 +37,35 @@ const mostGaps = 3
 /** Shorter ones can be guessed. Notebooks have texts in other languages than their own. */
 const isLongEnough = (word: string) => word.length >= (/\p{Script=Han}/u.test(word) ? 2 : 5)
 
-/** The longest word of each sentence, of two the later one, as long as it stands nowhere else. */
+const particles =
+  '的了着在是有和与及或把被将从由向对于为以用到使让给比跟叫说也又都就才再先却而并则不没很更最这那其它他她们个每各上下中里内外时后前'
+
+/** A Chinese word that the segmenter doesn't know falls into pieces, and some of them are single characters. */
+const isPiece = (segment: string | undefined) =>
+  segment !== undefined && /^\p{Script=Han}$/u.test(segment) && !particles.includes(segment)
+
+/** The longest whole word of each sentence, of two the later one, as long as it stands nowhere else. */
 export function gapsIn(sentences: readonly string[], language: LearningLanguage): readonly Gap[] {
   const whole = sentences.join('\n')
   const words = new Intl.Segmenter(language, { granularity: 'word' })
   const gaps = sentences.values().flatMap((sentence) => {
-    const [longest] = [...words.segment(sentence)]
-      .filter(({ segment: word, isWordLike }) => isWordLike && isLongEnough(word))
-      .filter(({ segment: word }) => whole.split(word).length === 2)
-      .toSorted((one, other) => other.segment.length - one.segment.length || other.index - one.index)
+    const segments = [...words.segment(sentence)].map(({ segment, index, isWordLike }, at, all) => ({
+      word: segment,
+      index,
+      isWordLike,
+      isCut: isPiece(all[at - 1]?.segment) || isPiece(all[at + 1]?.segment),
+    }))
+    const [longest] = segments
+      .filter(({ word, isWordLike }) => isWordLike && isLongEnough(word))
+      .filter(({ word }) => whole.split(word).length === 2)
+      .toSorted(
+        (one, other) =>
+          Number(one.isCut) - Number(other.isCut) ||
+          other.word.length - one.word.length ||
+          other.index - one.index,
+      )
     if (!longest) return []
-    const { segment: word, index } = longest
+    const { word, index } = longest
     return [{ before: sentence.slice(0, index), word, after: sentence.slice(index + word.length) }]
   })
   return [...gaps.take(mostGaps)]

@@ -59,7 +59,8 @@ function sourceOf(
     id: `${number}`,
     materialName,
     kind,
-    label: [...pageLabel, ...headings.toReversed(), materialName].join(' · '),
+    // A web page often begins with its own title.
+    label: [...new Set([...pageLabel, ...headings.toReversed(), materialName])].join(' · '),
     excerpts: place.map(({ text }) => text),
     figure:
       hasFile && page !== undefined

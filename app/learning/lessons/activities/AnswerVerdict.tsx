@@ -59,7 +59,10 @@ export function AnswerVerdict({ state, content }: AnswerVerdictProps) {
         <ul className={styles.points} data-testid="activity-missing">
           {review.missingPoints.map((point) => (
             <li key={point}>
-              <MarkdownTextView text={sectionStudy.toAdd + point} fontSize={15} />
+              <MarkdownTextView
+                text={(hasDoubt ? sectionStudy.notMentioned : sectionStudy.toAdd) + point}
+                fontSize={15}
+              />
             </li>
           ))}
         </ul>

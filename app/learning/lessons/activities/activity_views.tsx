@@ -5,7 +5,7 @@ import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx
 import { MarkdownTextView } from '../../../design/markdown/MarkdownTextView.tsx'
 import { RevealOnExpand } from '../../../design/motion/components/RevealOnExpand.tsx'
 import { InsetDividerLine } from '../../../design/pieces/dividers.tsx'
-import { useTexts } from '../../../l10n/l10n.ts'
+import { pair, useTexts } from '../../../l10n/l10n.ts'
 import { FlowPrimaryButton } from '../../kit/flow_buttons.tsx'
 import { LearningListRow } from '../../kit/LearningListRow.tsx'
 import { LessonAnswerField } from '../../kit/LessonAnswerField.tsx'
@@ -231,6 +231,10 @@ function WrittenView({ content: { criteria }, draft, edit, isLocked }: Props<'wr
 function Hint({ text }: { readonly text: string }) {
   const texts = useTexts().unitStudy
   return (
-    <MarkdownTextView text={`${texts.hint}：${text}`} fontSize={15} colour="var(--secondary-foreground)" />
+    <MarkdownTextView
+      text={texts.hint + pair('：', ': ') + text}
+      fontSize={15}
+      colour="var(--secondary-foreground)"
+    />
   )
 }

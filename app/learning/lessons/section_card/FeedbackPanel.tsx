@@ -25,6 +25,8 @@ export function FeedbackPanel({ feedback, tag, isAnswer }: FeedbackPanelProps) {
     void playAnimation(element, [{ opacity: 0, translate: '0 10px', offset: 0 }], { durationMs: 260 })
   }, [])
   const isRight = isAnswer && outcome === 'correct' && !doubt
+  // Whoever says that they don't understand a point has used its words too.
+  const isOnlyWords = doubt === 'onlyWords'
   const { sectionStudy: texts, unitStudy } = useTexts()
   return (
     <section ref={panel} className={styles.panel} data-right={isRight || undefined} role="status">
@@ -32,21 +34,21 @@ export function FeedbackPanel({ feedback, tag, isAnswer }: FeedbackPanelProps) {
         {isRight ? <CircleCheck aria-hidden data-right size={22} /> : <Info aria-hidden size={22} />}
         {doubt === 'notAssessed' ? unitStudy.unscorable : isAnswer && !doubt ? titleOf(outcome) : texts.noted}
       </h4>
-      {doubt === 'onlyWords' && <p className={styles.note}>{unitStudy.onlyWordsChecked}</p>}
+      {isOnlyWords && <p className={styles.note}>{unitStudy.onlyWordsChecked}</p>}
       {explanation && <MarkdownTextView text={explanation} fontSize={16} />}
       {reinforcementNote && <MarkdownTextView text={reinforcementNote} fontSize={16} />}
       <ul className={styles.points}>
         {matchedPoints.map((point) => (
-          <li key={point}>
+          <li key={point} data-unsure={isOnlyWords || undefined}>
             <Check aria-hidden size={16} />
-            {texts.covered}
+            {isOnlyWords ? texts.mentioned : texts.covered}
             {point}
           </li>
         ))}
         {missingPoints.map((point) => (
           <li key={point} data-missing>
             <Info aria-hidden size={16} />
-            {labelOfMissing(tag)}
+            {isOnlyWords ? texts.notMentioned : labelOfMissing(tag)}
             {point}
           </li>
         ))}
