@@ -61,6 +61,15 @@ test('a pasted text becomes a notebook on the shelf, though its preparation was 
   await again.sees('learning-home', 'My shelf')
   await window.waitForSelector('[data-testid="learning-tab-shelf"][aria-current="page"]')
 
+  // Files go in from here too: the new notebook asks for them at once.
+  await again.press('new-notebook', 'learn-from-files', 'browser-create-notebook-title-field')
+  await window.keyboard.type('Files')
+  await again.press('browser-create-notebook-confirm-button')
+  await again.sees('choose-material-files')
+  await window.keyboard.press('Escape')
+  await window.waitForSelector('[data-testid="add-materials-sheet"]', { hidden: true })
+  await again.press('notebook-back')
+
   await again.press('search-shelf')
   await window.keyboard.type('River')
   await window.waitForFunction(

@@ -1,5 +1,7 @@
+import { FolderOpen } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
+import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { SegmentedTabStrip } from '../../design/controls/SegmentedTabStrip.tsx'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
 import { FeedbackTextField } from '../../design/pieces/FeedbackTextField.tsx'
@@ -8,6 +10,8 @@ import { appLocaleProvider, useTexts } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { FlowPrimaryButton } from '../kit/flow_buttons.tsx'
 import { learningRepository } from '../learning_repository.ts'
+import { createNotebook } from '../notebooks/create_notebook.tsx'
+import { openNotebook } from '../notebooks/open_notebook.tsx'
 import styles from './NotebookFromTextForm.module.css'
 import { showPreparation } from './PreparationProgress.tsx'
 
@@ -22,7 +26,10 @@ const drafts = new Map<string | undefined, { readonly title: string; readonly ma
 
 /** Makes a notebook of a pasted text, or adds the text to one that is there. */
 export function NotebookFromTextForm({ notebookId }: { readonly notebookId?: string }) {
-  const texts = useTexts().learningHome.fromText
+  const {
+    learningHome: { fromText: texts },
+    notebookDetail,
+  } = useTexts()
   const dismiss = useDismissEnclosingSheet()
   const [title, setTitle] = useState(() => drafts.get(notebookId)?.title ?? '')
   const [markdown, setMarkdown] = useState(() => drafts.get(notebookId)?.markdown ?? '')
@@ -56,6 +63,11 @@ export function NotebookFromTextForm({ notebookId }: { readonly notebookId?: str
     if (result.outcome !== 'success' || !isShown.current) return
     await dismiss()
     await showPreparation(result.value, { isOverMap: notebookId !== undefined })
+  }
+  const chooseFiles = async () => {
+    await dismiss()
+    const id = notebookId ?? (await createNotebook())?.id
+    if (id !== undefined) await openNotebook(id, { isForFiles: true })
   }
   const isReady = markdown.trim() !== '' && !isUploading
   return (
@@ -106,6 +118,16 @@ export function NotebookFromTextForm({ notebookId }: { readonly notebookId?: str
         label={isUploading ? texts.uploading : texts.start}
         onPressed={isReady ? () => void start() : undefined}
         data-testid="learn-from-text"
+      />
+      <GlassActionButton
+        icon={FolderOpen}
+        label={notebookDetail.flow.chooseFiles}
+        width="100%"
+        height={48}
+        cornerRadius={24}
+        background="transparent"
+        onPressed={isUploading ? undefined : () => void chooseFiles()}
+        data-testid="learn-from-files"
       />
     </div>
   )

@@ -96,6 +96,14 @@ export function AddMaterialsSheet({ notebookId }: { readonly notebookId: string 
         onPressed={isUploading ? undefined : () => void choose()}
         data-testid="choose-material-files"
       />
+      {files.length === 0 && (
+        <p className={styles.count}>
+          {pair(
+            'PDF、Word、PowerPoint、OpenDocument、EPUB、RTF、Markdown、纯文本和字幕。要添加网页，请打开网页，在页面菜单里选“添加到笔记本”。',
+            'PDF, Word, PowerPoint, OpenDocument, EPUB, RTF, Markdown, plain text and subtitles. To add a web page, open it and choose “Add to Notebook” in the page menu.',
+          )}
+        </p>
+      )}
       {state?.error !== undefined && (
         <div className={styles.error}>
           <FlowErrorLine error={state.error} />

@@ -32,8 +32,13 @@ const entrance: StaggerSpec = { itemDurationMs: 150, staggerMs: 28, offset: 10 }
 const learn = 0
 const materials = 1
 
+interface NotebookPageProps {
+  readonly notebookId: string
+  readonly isForFiles?: boolean
+}
+
 /** One notebook: what was made of its material, and the material itself. */
-export function NotebookPage({ notebookId }: { readonly notebookId: string }) {
+export function NotebookPage({ notebookId, isForFiles = false }: NotebookPageProps) {
   const texts = useTexts()
   const { flow: flowTexts, ...pageTexts } = texts.notebookDetail
   const page = useGlassModal()
@@ -44,6 +49,9 @@ export function NotebookPage({ notebookId }: { readonly notebookId: string }) {
   const [tab, setTab] = useState(learn)
   const position = usePagePosition()
   useEffect(() => () => flow.forgetError(), [flow])
+  useEffect(() => {
+    if (isForFiles) void addMaterials(notebookId)
+  }, [isForFiles, notebookId])
 
   // The path is what somebody who has just asked for one wants to see.
   const isMaking = state?.stage === 'starting' || state?.stage === 'compiling'
