@@ -109,7 +109,7 @@ export function NotebookPage({ notebookId, isForFiles = false }: NotebookPagePro
     closeKey: 'notebook-back',
     trailing: menu,
     backgroundColour: 'var(--base-surface)',
-    contentInset: 20,
+    contentInset: 24,
     contentWidth: 860,
     items: [
       { label: flowTexts.learningTab, icon: BookOpen, key: 'notebook-tab-learn' },
