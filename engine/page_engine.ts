@@ -37,7 +37,6 @@ import { letPagesAsk } from './views/permissions.ts'
 
 import { serveViewPictures } from './views/pictures.ts'
 import { Questions } from './views/questions.ts'
-import { ServiceWorkers } from './views/service_workers.ts'
 import { type EngineIdentity, readEngineIdentity } from './views/user_agent.ts'
 import { serveViewCommands } from './views/view_commands.ts'
 
@@ -204,8 +203,7 @@ export class PageEngine {
     })
     channels.serve(pageViewCommands.viewsWithOutdatedScripts, () => this.#userScripts.outdatedViews())
     channels.serve(pageViewCommands.forgetPrivateScriptValues, () => this.#userScripts.endPrivateSession())
-    const serviceWorkers = new ServiceWorkers(this.#engine, this.#identity, this.#views)
-    serveViewCommands(channels, (viewId) => this.#view(viewId), serviceWorkers)
+    serveViewCommands(channels, (viewId) => this.#view(viewId))
     serveBusyScripts(channels, this.#views)
     this.#agentPages.serve(channels)
     servePageTranslation(channels, (viewId) => this.#view(viewId))

@@ -199,8 +199,6 @@ export const pageViewCommands = {
   goToHistoryEntry: method('goToHistoryEntry', {
     takes: record('HistoryEntryOfView', { viewId, entryId: int64 }),
   }),
-  /** The site may be wanted in another form from now on, and its worker says so to the server. */
-  renewServiceWorker: method('renewServiceWorker', { takes: ofView }),
   /** The next load takes nothing from the cache. */
   skipCache: method('skipCache', { takes: ofView }),
 
@@ -308,8 +306,6 @@ export const pageViewQuestions = {
   }),
   /** What extensions change about the first request of a window that a page has opened: its address or its headers. */
   changesToFirst: question('changesToFirst', { takes: URLRequest, gives: URLRequest }),
-  /** As what the service worker of the site at this address asks its server. */
-  userAgentFor: question('userAgentFor', { takes: WebUri, gives: text }),
   /** "Leave this page?" */
   onJsBeforeUnload: question('onJsBeforeUnload', { takes: WebUri, gives: JsConfirmResponse }),
   onReceivedServerTrustAuthRequest: question('onReceivedServerTrustAuthRequest', {

@@ -255,36 +255,3 @@ test('that its media may start gives a page nothing else that takes a click', as
   await (await page.web(site.url('/'))).click('button')
   await page.event('onEnterFullscreen')
 })
-
-test('a service worker asks its site for the page that the person wants, also after that has changed', async (t) => {
-  const seen: string[] = []
-  const site = await startTestSite(t, {
-    '/': ({ headers }, response) => {
-      seen.push(headers['user-agent'] ?? '')
-      response.writeHead(200, { 'content-type': 'text/html' })
-      response.end(`<script>navigator.serviceWorker.oncontrollerchange = () => { document.title = 'Ready' }
-        navigator.serviceWorker.register('/worker.js')</script>`)
-    },
-    '/worker.js': (_, response) => {
-      response.writeHead(200, { 'content-type': 'text/javascript' })
-      response.end(`onactivate = (event) => event.waitUntil(clients.claim())
-        onfetch = (event) => event.respondWith(fetch(event.request))`)
-    },
-  })
-  const page = await window.open()
-  const want = (userAgent: string) =>
-    page.run(({ answers }, wanted) => {
-      answers.userAgentFor = () => wanted
-    }, userAgent)
-  await want('Phone')
-  await page.load(site.url('/'))
-  await page.event('onTitleChanged', 'Ready')
-  await page.load(site.url('/'))
-  assert.equal(seen.at(-1), 'Phone')
-
-  await want('Desktop')
-  await page.forgetEvents()
-  await page.run(({ view }) => view.reload())
-  await page.event('onLoadStop', site.url('/'))
-  assert.equal(seen.at(-1), 'Desktop')
-})

@@ -46,7 +46,6 @@ const eventNames: Record<keyof WebViewEvents, true> = {
   onWebViewCreated: true,
   onWentBack: true,
   shouldOverrideUrlLoading: true,
-  userAgentFor: true,
 }
 const wholeWindow: PagePlace = { left: 0, top: 0, width: innerWidth, height: innerHeight }
 

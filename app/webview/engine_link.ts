@@ -55,7 +55,6 @@ follow(pageViewEvents.pageMessage, (page, { message }) => void page.receiveMessa
 answer(pageViewQuestions.pageAsk, (page, message) => page.receiveMessage(message))
 answer(pageViewQuestions.shouldOverrideUrlLoading, (page, action) => page.decideNavigation(action))
 answer(pageViewQuestions.changesToFirst, (page, request) => page.changesToFirst(request))
-answer(pageViewQuestions.userAgentFor, (page, url) => page.userAgentFor(url))
 answer(pageViewQuestions.onNavigationResponse, (page, response) => page.decideResponse(response))
 answer(pageViewQuestions.onJsBeforeUnload, (page, url) => page.decideLeaving(url))
 answer(pageViewQuestions.onReceivedServerTrustAuthRequest, (page, challenge) =>

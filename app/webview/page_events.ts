@@ -246,10 +246,6 @@ export class PageEvents {
     return this.#view.protection.changesToFirst(request)
   }
 
-  async userAgentFor(url: string): Promise<string | undefined> {
-    return this.#callbacks.userAgentFor?.(this.#view, url)
-  }
-
   async decideResponse(response: NavigationResponse): Promise<NavigationResponsePolicy | undefined> {
     return this.#callbacks.onNavigationResponse?.(this.#view, response)
   }

@@ -343,9 +343,7 @@ export class VexlanWebViewController {
   async reload(): Promise<void> {
     this.#events.tellLeaving()
     await this.#events.hangWatch.hurry({ isGoing: true })
-    if (!(await this.#mayLeave({ isStep: false }))) return
-    await this.#call(pageViewCommands.renewServiceWorker, {}, undefined)
-    this.#element.reload()
+    if (await this.#mayLeave({ isStep: false })) this.#element.reload()
   }
 
   /** Asks every server anew, whatever the cache holds. */

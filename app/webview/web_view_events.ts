@@ -133,8 +133,6 @@ export interface WebViewQuestions {
   ): Answer<ServerTrustAuthResponse>
   /** The page wants a name and a password. Without an answer the server shows what it has for strangers. */
   onReceivedHttpAuthRequest(view: VexlanWebViewController, request: HttpAuthRequest): Answer<HttpAuthResponse>
-  /** As what the site's service worker asks its server. Without an answer as what the engine is. */
-  userAgentFor(view: VexlanWebViewController, url: string): Answer<string>
   /** The page holds something that would be lost. Without an answer it stays, and the navigation ends. */
   onJsBeforeUnload(
     view: VexlanWebViewController,

@@ -5,26 +5,16 @@ import { isCapturing } from './captures.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 import { noteLooseMedia, playLooseMedia } from './loose_media.ts'
-import type { ServiceWorkers } from './service_workers.ts'
 import { runUnseen } from './unseen_page.ts'
 
 /** What the window asks of one view that is there. */
-export function serveViewCommands(
-  channels: Channels,
-  viewOf: (viewId: number) => LiveView,
-  serviceWorkers: ServiceWorkers,
-): void {
+export function serveViewCommands(channels: Channels, viewOf: (viewId: number) => LiveView): void {
   const serve = <T extends { readonly viewId: number }, G>(
     command: ChannelMethod<T, G>,
     answer: (view: LiveView, details: T) => G | Promise<G>,
   ) => channels.serve(command, (details) => answer(viewOf(details.viewId), details))
 
-  serve(commands.load, (view, { request }) => {
-    // Not awaited: the next load must not overtake this one.
-    void serviceWorkers.renew(view, request.url)
-    view.loads.start(request)
-  })
-  serve(commands.renewServiceWorker, (view) => serviceWorkers.renew(view))
+  serve(commands.load, ({ loads }, { request }) => loads.start(request))
   serve(commands.skipCache, ({ loads }) => loads.skipCache())
   serve(commands.askToLeave, ({ departures }, { url, isStep }) => departures.askAhead({ url, isStep }))
   serve(commands.holdsChanges, ({ departures }) => departures.wouldHold())

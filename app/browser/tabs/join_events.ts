@@ -16,7 +16,6 @@ const questions: Readonly<Record<keyof WebViewQuestions, true>> = {
   onReceivedHttpAuthRequest: true,
   onReceivedServerTrustAuthRequest: true,
   shouldOverrideUrlLoading: true,
-  userAgentFor: true,
 }
 
 type Callback = (view: VexlanWebViewController, ...details: unknown[]) => unknown

@@ -38,28 +38,23 @@ export const siteUserAgents: Partial<WebViewEvents> = {
   onPageCommitVisible(view, url = '') {
     askAsWanted(view, url).catch(view.ignoreIfClosed)
   },
-  userAgentFor: async (view, url) => (await wantedForm(view, url))?.userAgent,
 }
 
 async function askAsWanted(view: VexlanWebViewController, url: string): Promise<void> {
-  const form = await wantedForm(view, url)
-  const before = view.getSettings()
-  const settings = { ...before, ...form }
-  if (changedEffects(before, settings).size > 0) await view.setSettings(settings)
-}
-
-async function wantedForm(view: VexlanWebViewController, url: string) {
   const origin = siteOriginOf(url)
-  if (origin === undefined) return undefined
+  if (origin === undefined) return
   const isPrivate = view.getSettings().incognito === true
   const loaded = await browserSiteSettingsRepository.load({ origin, isPrivate })
   const desktopSite = loaded.outcome === 'success' ? loaded.value.desktop : undefined
   const { mode, contentMode: preferredContentMode } = resolveUserAgent({ url, desktopSite })
-  return {
+  const before = view.getSettings()
+  const settings = {
+    ...before,
     userAgent: userAgentForMode(mode),
     preferredContentMode,
     useWideViewPort: needsWideViewPort(),
   }
+  if (changedEffects(before, settings).size > 0) await view.setSettings(settings)
 }
 
 /** Between half and twice the page's own size. */
