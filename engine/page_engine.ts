@@ -24,7 +24,7 @@ import { UserScripts } from './user_scripts/user_scripts.ts'
 import { ViewUserScripts } from './user_scripts/view_user_scripts.ts'
 import { AgentPages } from './views/agent/agent_pages.ts'
 import { serveBusyScripts } from './views/busy_scripts.ts'
-import { serveViewCookies, storeCookies } from './views/cookies.ts'
+import { serveViewCookies } from './views/cookies.ts'
 import { DocumentRequests } from './views/document_requests.ts'
 import { PageDownloads } from './views/downloads.ts'
 import { serveEngineCache } from './views/engine_cache.ts'
@@ -138,11 +138,6 @@ export class PageEngine {
   /** Nobody wants what the engine is saving there. */
   stopSaving(file: string): void {
     this.#downloads.stop(file)
-  }
-
-  /** To be called before the pages go. */
-  async storeCookies(): Promise<void> {
-    await storeCookies(Array.from(this.#views.values(), ({ session }) => session))
   }
 
   /** Takes a message of our page scripts here; all others go on to the window. */

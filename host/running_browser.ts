@@ -193,7 +193,6 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       endMemoryWatch()
       const tooLate = setTimeout(engine.kill, 10_000)
       await openLink?.storeAll()
-      await pages?.storeCookies()
       core.hand({ saving: 'ends' })
       await chromium?.close().catch(() => {})
       engine.transport.close()

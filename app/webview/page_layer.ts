@@ -5,6 +5,7 @@ import { drawMatchMarks, type MatchMarks } from './match_marks.ts'
 import styles from './page_layer.module.css'
 import { keepKeyboardInPressedFields } from './pressed_fields.ts'
 import { stopHearingRequests } from './protection/page_requests.ts'
+import { storeCookies } from './stored_cookies.ts'
 import { followFields } from './typed_ahead.ts'
 
 /** Where a page stands in the window. Only its size is told to the page itself. */
@@ -54,6 +55,8 @@ export interface PageElement extends HTMLElement {
   /** Whether it plays something, heard or not. */
   getAudioState(): Promise<boolean>
   setAudioMuted(isMuted: boolean): void
+  /** Of all pages in its partition. */
+  clearData(since: { readonly since: number }, kinds: { readonly cookies: true }): Promise<void>
 }
 
 const pictureLimitMs = 2000
@@ -215,6 +218,7 @@ class PageLayer {
   close(element: PageElement): void {
     stopHearingRequests(element)
     this.cover(element, undefined)
+    void storeCookies(element)
     frameOf(element).remove()
   }
 

@@ -42,16 +42,6 @@ export async function readAllCookies(session: CDPSession): Promise<Cookie[]> {
   return (await session.send('Network.getAllCookies')).cookies.map(toCookie)
 }
 
-/**
- * The engine writes cookies down every half a minute, and when it ends often not once more: who has just signed in
- * somewhere would be signed out. It does so at once whenever a site's are cleared, also if that has none.
- */
-export async function storeCookies(sessions: Iterable<CDPSession>): Promise<void> {
-  const nobody = { origin: 'https://nobody.invalid', storageTypes: 'cookies' }
-  const stored = Array.from(sessions, (session) => session.send('Storage.clearDataForOrigin', nobody))
-  await Promise.allSettled(stored)
-}
-
 type NewCookie = Omit<ValueOf<typeof viewCookies.setCookie.takes>, 'viewId'>
 type OldCookie = Omit<ValueOf<typeof viewCookies.deleteCookie.takes>, 'viewId'>
 
