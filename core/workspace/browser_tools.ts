@@ -106,7 +106,7 @@ const actions = {
 } as const
 
 async function checkOpening(url: string, call: ToolCall): Promise<void> {
-  const rule = mayOpen(call.core, url, { thread: call.threadNumber, sites: sitesOfTask(call) })
+  const rule = mayOpen(url, call, sitesOfTask(call))
   if (rule === 'yes') return
   const question = { ...call.shownAt, kind: 'openAddress', subjects: [url] } as const
   if (rule === 'no' || !(await call.core.agentQuestions.ask(question, call.signal)))

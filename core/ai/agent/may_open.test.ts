@@ -46,10 +46,11 @@ test('a run opens what the person has named or had before, and nothing that its 
   // The next conversation finds it among the bookmarks.
   const next = await chat.begin()
   await next.ask('Compare https://a.example/x?y=1 with Wikipedia, and mail.example/#inbox').end
-  const thread = Number(next.thread.pointer)
-  const found = rules.map(([address]) => [
-    address,
-    mayOpen(chat.core, address, { thread, sites: ['shop.example'] }),
-  ])
+  const asking = {
+    core: chat.core,
+    threadNumber: Number(next.thread.pointer),
+    shownAt: { askedRunId: 'question' },
+  }
+  const found = rules.map(([address]) => [address, mayOpen(address, asking, ['shop.example'])])
   assert.deepEqual(found, rules)
 })

@@ -110,7 +110,7 @@ function noTab(): never {
 }
 
 async function refuseToOpen(url: string, call: ToolCall): Promise<string | undefined> {
-  const rule = mayOpen(call.core, url, { thread: call.threadNumber, sites: sitesOfTask(call) })
+  const rule = mayOpen(url, call, sitesOfTask(call))
   if (rule === 'yes') return undefined
   if (rule === 'no')
     return 'you may open only addresses that the person or a search has given you, letter by letter. Press a link, search, or open the start page of the site.'

@@ -18,6 +18,8 @@ interface PagesOptions {
   /** To the questions of the browser, by their kind. Else it is a no. */
   readonly answers?: Readonly<Record<string, boolean>>
   readonly title?: string
+  /** What pages say that nobody sees; else they offer addresses of their site. */
+  readonly text?: string | undefined
   readonly protocol?: ProviderProtocol
   /** What else the window can do. */
   readonly tools?: Readonly<Record<string, (input: never) => unknown>>
@@ -27,7 +29,7 @@ interface PagesOptions {
 export async function testPages(
   t: TestContext,
   front: string,
-  { answers = {}, tools: otherTools = {}, ...options }: PagesOptions = {},
+  { answers = {}, tools: otherTools = {}, text, ...options }: PagesOptions = {},
 ) {
   const chat = await testChat(t, options)
   const { call, listen } = chat
@@ -64,7 +66,8 @@ export async function testPages(
     [agentPageTools.act]: act,
     readWebPage: ({ url }: { readonly url: string }) => {
       done.push(`read ${url}`)
-      return { url, title: 'Page', text: [...'abcde'].map((letter) => new URL(letter, url).href).join(' ') }
+      const letters = [...'abcde'].map((letter) => new URL(letter, url).href).join(' ')
+      return { url, title: 'Page', text: text ?? letters }
     },
     [agentPageTools.picture]: () => ({
       url: front,

@@ -17,8 +17,9 @@ export function knownAddresses(db: ReadableDb, thread: number): ReadonlyMap<stri
     for (const each of [...addressesIn(question), ...namesIn(question)]) add(each, 'person')
   }
   function add(address: string, source: AddressSource): void {
+    // A page that repeats what a search has found makes it no worse.
     for (const each of [plainAddress(address), wholeAddress(address)])
-      if (each !== undefined) known.set(each, source)
+      if (each !== undefined && !(source === 'page' && known.has(each))) known.set(each, source)
   }
   return known
 }

@@ -5,18 +5,19 @@ import type { ReadableDb } from '../../runtime/database.ts'
 const mostVisited = 15
 const visitedWithinMs = 60_000
 
-/**
- * Where somebody has been, or what the person has saved: whatever stands in it, its site has it already, or no model has
- * put it there.
- */
-export function isOfPerson(core: Pick<Core, 'db' | 'privateThreads'>, address: string): boolean {
-  const db = core.db()
+/** Whatever stands in it, its site has it already. But a page can lead itself to more than one, and so offer them. */
+export function isVisited(core: Pick<Core, 'db'>, address: string): boolean {
   const around = `SELECT count(DISTINCT url) FROM visit AS other
     WHERE other.visited_at_ms BETWEEN visit.visited_at_ms - ?3 AND visit.visited_at_ms + ?3
       AND substr(other.url, 1, length(?2)) = ?2`
   const sql = `SELECT 1 FROM visit WHERE url = ?1 AND (${around}) <= ?4`
   const site = `${URL.parse(address)?.origin}/`
-  if (db.get(sql, address, site, visitedWithinMs, mostVisited) !== undefined) return true
+  return core.db().get(sql, address, site, visitedWithinMs, mostVisited) !== undefined
+}
+
+/** The person has saved it, and no model. */
+export function isBookmark(core: Pick<Core, 'db' | 'privateThreads'>, address: string): boolean {
+  const db = core.db()
   const conversations = [db, ...core.privateThreads.opened]
   return db
     .all<{ id: string }>('SELECT id FROM bookmark_node WHERE url = ?', address)
