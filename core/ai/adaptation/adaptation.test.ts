@@ -156,6 +156,10 @@ test('what nobody has read yet sends nothing away: styles load nothing, and code
     'input[value^=a] { background: url(http://thief.test/a) }',
     'p { background: u\\72 l("//thief.test") }',
     '@\\69mport "http://thief.test"; p {}',
+    // One whitespace for the engine, and two characters in the text.
+    'p { background: \\75\r\nrl(http://thief.test/a) }',
+    'p { background: \\75\frl( "http://thief.test/a") }',
+    '/* " */ p { background: url(http://thief.test/a) } /* " */',
     'p { background: -webkit-image-set("http://thief.test/a" 1x) }',
   ]) {
     await ask('Larger text', write(styles), say('Hm'))
@@ -164,7 +168,11 @@ test('what nobody has read yet sends nothing away: styles load nothing, and code
   await ask('Larger text', code('one()'), code('two()'), say('Hm'))
   assert.match(told(), /does not want code/)
   assert.deepEqual([asked, (await state())?.draft], [['runPageCode news.test'], undefined])
-  await ask('Larger text', write('p { background: url("data:image/png;base64,AA") }'), say('Done'))
+  await ask(
+    'Larger text',
+    write(`p { background: url("data:image/png;base64,AA"), url( #a); content: 'url(http://a.test) {' }`),
+    say('Done'),
+  )
   assert.equal((await state())?.draft, 1)
 })
 

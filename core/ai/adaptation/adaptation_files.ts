@@ -1,6 +1,7 @@
 import { diff } from 'node:util'
 import type { ScriptHeader } from '../../userscripts/header.ts'
 import { compile } from '../../userscripts/read_script.ts'
+import { type CssToken, cssTokens } from './css_tokens.ts'
 
 /** What an adaptation is made of. Styles come and go in a page that is open; code needs a new one. */
 export interface AdaptationFiles {
@@ -63,26 +64,29 @@ export function filesOfEdited(source: string): AdaptationFiles {
 
 /** Throws what the assistant has to mend. */
 export function checkFiles(files: AdaptationFiles): void {
-  const depth = [
-    ...files.styles.replace(/\/\*[\s\S]*?\*\/|"[^"\n]*"|'[^'\n]*'/g, '').matchAll(/[{}]/g),
-  ].reduce((open, [brace]) => (open < 0 ? open : open + (brace === '{' ? 1 : -1)), 0)
+  const tokens = cssTokens(files.styles)
+  const depth = tokens.reduce((open, { kind, value }) => {
+    const step = kind !== 'sign' ? 0 : value === '{' ? 1 : value === '}' ? -1 : 0
+    return open < 0 ? open : open + step
+  }, 0)
   if (depth !== 0) throw new Error('the braces of the styles do not match')
-  checkAddresses(files.styles)
+  if (tokens.some((token, index) => loads(token, tokens[index + 1])))
+    throw new Error('styles must load nothing: no @import, no image-set(), and url() only with data: or #')
   compile(files.code)
 }
 
-const loading = /@import|image-set\(|(?:url|src|image)\((?!\s*["']?(?:#|data:(?:image|font)\/))/i
+const loading = /^(?:(?:-webkit-)?image-set|image|src)$/
+const isInside = (address: string) => /^(?:#|data:(?:image|font)\/)/i.test(address)
 
 /**
  * Styles can ask a server for a picture where a field begins with a certain letter, and so tell it what the person types.
  * They are shown before anybody has read them: so they load nothing.
  */
-function checkAddresses(styles: string): void {
-  const plain = styles.replace(/\\(?:([\da-f]{1,6})\s?|(.))/gis, (_, code?: string, letter = '') =>
-    code === undefined ? letter : String.fromCodePoint(Math.min(Number.parseInt(code, 16), 0x10_ff_ff)),
-  )
-  if (loading.test(plain))
-    throw new Error('styles must load nothing: no @import, no image-set(), and url() only with data: or #')
+function loads({ kind, value }: CssToken, next: CssToken | undefined): boolean {
+  if (kind === 'atName') return value === 'import'
+  if (kind === 'url') return !isInside(value)
+  if (kind !== 'function') return false
+  return loading.test(value) || (value === 'url' && !(next?.kind === 'string' && isInside(next.value)))
 }
 
 /** So many lines without anything in common take seconds to compare. */
