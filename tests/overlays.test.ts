@@ -34,7 +34,15 @@ test('each Back closes only the top overlay, and at last the page, which never s
 
   await window.evaluate('testOverlays.openSheet()')
   const ask = await window.waitForSelector('[data-testid="ask"]')
-  await eventually(() => page.evaluate(() => document.hasFocus()), false)
+  const hasKeyboard = () => page.evaluate(() => document.hasFocus())
+  await eventually(hasKeyboard, false)
+  // The engine may bring it to the page late, though nobody can press that any more.
+  const brought = page.evaluate(
+    () => new Promise((resolve) => addEventListener('focus', () => resolve(true), { once: true })),
+  )
+  await page.click('input')
+  await brought
+  await eventually(hasKeyboard, false)
   await ask?.press('Enter')
   await window.waitForSelector('[role="alertdialog"]')
 
@@ -44,7 +52,7 @@ test('each Back closes only the top overlay, and at last the page, which never s
   await window.mouse.click(500, 100, { button: 'back' })
   await window.waitForSelector('[role="dialog"]', { hidden: true })
   await eventually(() => overlays(window), { open: [], focus: 'controlledframe' })
-  await eventually(() => page.evaluate(() => document.hasFocus()), true)
+  await eventually(hasKeyboard, true)
   await page.keyboard.type('goes on')
   const lookAtPage = () =>
     page.evaluate(() => ({

@@ -48,7 +48,35 @@ export function useFocusInTopLayer(
   useLayoutEffect(() => {
     const box = element.current
     if (!isTop || memory.giveBack(layer, box) || !box) return
-    const start = box.querySelector<HTMLElement>('[data-autofocus]') ?? box
-    start.focus({ preventScroll: true })
+    startOf(box).focus({ preventScroll: true })
   }, [element, memory, layer, isTop])
+  useLayoutEffect(() => {
+    if (isTop && element.current) return keepKeyboardIn(element.current)
+  }, [element, isTop])
+}
+
+function startOf(box: HTMLElement): HTMLElement {
+  return box.querySelector<HTMLElement>('[data-autofocus]') ?? box
+}
+
+/** The engine may still bring the keyboard to a page that was pressed right before the layer came to lie over it. */
+function keepKeyboardIn(box: HTMLElement): () => void {
+  let latest: HTMLElement | undefined
+  const note = ({ target }: FocusEvent) => {
+    if (target instanceof HTMLElement) latest = target
+  }
+  const takeBack = () => {
+    const taker = document.activeElement
+    if (!(taker instanceof HTMLElement) || !taker.closest('[inert]') || box.closest('[inert]')) return
+    taker.blur()
+    const target = latest?.isConnected ? latest : startOf(box)
+    target.focus({ preventScroll: true })
+  }
+  const look = () => requestAnimationFrame(takeBack)
+  box.addEventListener('focusin', note)
+  addEventListener('blur', look)
+  return () => {
+    box.removeEventListener('focusin', note)
+    removeEventListener('blur', look)
+  }
 }
