@@ -231,7 +231,7 @@ test('keys with which the engine would reload, leave or close our whole window m
 })
 
 // It ends the window that all tests share, so it stays the last one.
-test('a window that is closed asks once about what its pages hold, behind other tabs too', async (t) => {
+test('a window that is closed asks once about what its pages hold, behind other tabs too, and shows one that stays', async (t) => {
   const site = await startTestSite(t, {
     '/': '<title>A letter</title><input><script>onbeforeunload = (event) => event.preventDefault()</script>',
   })
@@ -247,6 +247,7 @@ test('a window that is closed asks once about what its pages hold, behind other 
   await close()
   assert.match(await browser.textOf('browser-leave-page-dialog'), /^Leave This Page\?A letter127\.0\.0\.1/)
   await browser.press('browser-leave-page-stay')
+  await browser.untilShown(site.url('/'))
   assert.equal(await page.$eval('input', ({ value }) => value), 'unsaved')
   await close()
   await browser.press('browser-leave-page-leave')

@@ -16,24 +16,34 @@ export async function holdsChanges(tabId: string): Promise<boolean> {
 
 /** Whether the tabs may close: the person is asked once about all pages that hold something unsaved. */
 export async function mayClose(tabIds: readonly string[]): Promise<boolean> {
+  return (await tabsKept(tabIds)).length === 0
+}
+
+/** Those with something unsaved, unless the person lets them go. */
+export async function tabsKept(tabIds: readonly string[]): Promise<readonly string[]> {
   const held = await pagesHeld(tabIds)
-  return held.length === 0 || askToClosePages(held)
+  const mayGo = held.length === 0 || (await askToClosePages(held))
+  return mayGo ? [] : held.map(({ tabId }) => tabId)
+}
+
+interface PageOfTab extends HeldPage {
+  readonly tabId: string
 }
 
 /** By what the person knows them by. One of our own may stand in front of a live one. */
-async function pagesHeld(tabIds: readonly string[]): Promise<readonly HeldPage[]> {
+async function pagesHeld(tabIds: readonly string[]): Promise<readonly PageOfTab[]> {
   const tabs = tabIds.flatMap((tabId) => findTab(tabId) ?? [])
   const asked = tabs.flatMap((tab) => {
     const page = pageOf(tab.state)
     const title = currentEntry(tab.state.history)?.title?.trim()
     return [
-      { site: hostIfHeld(tab), title: page === 'webView' ? title : undefined },
-      { site: ownPageLoads.get(page)?.holdsChanges?.(tab), title },
+      { tabId: tab.id, site: hostIfHeld(tab), title: page === 'webView' ? title : undefined },
+      { tabId: tab.id, site: ownPageLoads.get(page)?.holdsChanges?.(tab), title },
     ]
   })
-  const answers = asked.map(async ({ site: asking, title }) => {
+  const answers = asked.map(async ({ tabId, site: asking, title }) => {
     const site = await within(patienceMs, Promise.resolve(asking)).catch(() => undefined)
-    return site === undefined ? [] : [{ site, title: title === site ? undefined : title }]
+    return site === undefined ? [] : [{ tabId, site, title: title === site ? undefined : title }]
   })
   return (await Promise.all(answers)).flat()
 }

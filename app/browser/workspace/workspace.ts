@@ -10,7 +10,7 @@ export { leaveEmptyTab } from './empty_tabs.ts'
 export type { WorkspaceLaunch } from './launch_preparation.ts'
 export * from './screen_commands.ts'
 export * from './tab_commands.ts'
-export { holdsChanges, mayClose } from './unsaved_pages.ts'
+export { holdsChanges, mayClose, tabsKept } from './unsaved_pages.ts'
 export * from './window_commands.ts'
 export {
   currentWindow,

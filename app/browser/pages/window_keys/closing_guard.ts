@@ -4,7 +4,7 @@ import { logError } from '../../../telemetry/app_logger.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import { allOpenTabs } from '../../tabs/open_tabs.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
-import { mayClose } from '../../workspace/workspace.ts'
+import { activateTab, tabsKept } from '../../workspace/workspace.ts'
 import { tabInFront } from './tab_in_front.ts'
 import { runWindowCommand } from './window_keys.ts'
 
@@ -27,9 +27,13 @@ serveHost(closingWindow.onKept, () => {
 })
 
 async function closeWindow(): Promise<void> {
-  const page = tabInFront()?.page
+  const front = tabInFront()
+  const page = front?.page
   // The engine does not say whether a key closes the window or its own button. Where it may be a key, only the tab
   // closes, and the button needs a second press.
   if (page?.hasKeyboard && pagesThatMayKeepKeys.has(page)) return runWindowCommand('closeTab')
-  if (await mayClose(allOpenTabs().map(({ id }) => id))) await callHost(closingWindow.close)
+  const kept = await tabsKept(allOpenTabs().map(({ id }) => id))
+  if (kept[0] === undefined) return callHost(closingWindow.close)
+  // Whoever stays for a page wants to go on there.
+  if (!kept.includes(front?.id ?? '')) await activateTab(kept[0])
 }
