@@ -16,7 +16,7 @@ const paragraphs = Array.from(
     mill and the river, of a tin with notebooks in it, and of the first frost, which came early that year
     and stayed until the geese were gone.</p>`,
 )
-const article = `<!doctype html><html lang="en"><title>The Mill</title><input id="field">
+const article = `<!doctype html><html lang="en"><title>The Mill_河谷网</title><input id="field">
   <article><h1>The Mill</h1>${paragraphs.join('')}<p>An <a href="/other">other page</a> ends it.</p></article></html>`
 
 async function startArticleSite(t: TestContext) {
@@ -98,7 +98,7 @@ test('a finger takes a leaf along, a search leads to its words, and a link to it
     size: { width: 1280, height: 800 },
   })
   await openReader(window)
-  await untilRead(window, /Paragraph 0 /)
+  await untilRead(window, /^The Mill\s*Paragraph 0 /)
   const drag = async (from: number, to: number) => {
     await window.mouse.move(from, 400)
     await window.mouse.down()

@@ -1,6 +1,7 @@
 import { isProbablyReaderable, Readability } from '@mozilla/readability'
 import { installedHost } from '../../plugin_host/installed_host.ts'
 import { plainText, readTextBlocks, renderedText } from './article_text.ts'
+import { articleTitle, lettersOf } from './article_title.ts'
 import { findSearchResults } from './search_results.ts'
 
 installedHost()?.register({
@@ -12,11 +13,13 @@ installedHost()?.register({
 function extract() {
   const copy = document.cloneNode(true) as Document
   keepFormulas(copy)
+  const title = titleOf(copy)
   const article = new Readability<Element>(copy, { serializer: (node) => node as Element }).parse()
+  if (article?.content) repeatTitle(article.content, title)
   const blocks = article?.content ? readTextBlocks(article.content) : []
   return {
     url: location.href,
-    title: article?.title ?? document.title,
+    title,
     plainText: plainText(blocks),
     renderedContent: renderedText(blocks),
     isProbablyReaderable: isProbablyReaderable(document),
@@ -26,6 +29,41 @@ function extract() {
     byline: article?.byline ?? '',
     lang: article?.lang ?? '',
     published: article?.publishedTime ?? '',
+  }
+}
+
+function titleOf(page: Document): string {
+  const named = (name: string) =>
+    page.querySelector<HTMLMetaElement>(`meta[property="${name}"], meta[name="${name}"]`)?.content.trim()
+  const headings = [...page.querySelectorAll('h1, h2')].filter((heading) => !leadsToStart(heading))
+  return articleTitle({
+    documentTitle: page.title,
+    headings: headings.map(({ textContent }) =>
+      textContent
+        .replace(/\s+/g, ' ')
+        .replace(/(?:¶|\s#|[\s\u200b])+$/, '')
+        .trim(),
+    ),
+    previewTitle: named('og:title'),
+    siteName: named('og:site_name') ?? named('application-name'),
+  })
+}
+
+/** As the site's own name does. */
+function leadsToStart(heading: Element): boolean {
+  const link = heading.closest('a') ?? heading.querySelector('a')
+  return link !== null && link.textContent.trim() === heading.textContent.trim() && isStart(link.href)
+}
+
+function isStart(address: string): boolean {
+  const url = URL.parse(address)
+  return url?.origin === location.origin && url.pathname === '/' && !url.search && !url.hash
+}
+
+/** Readers leave a heading out that is the title, letter by letter. */
+function repeatTitle(article: Element, title: string): void {
+  for (const heading of article.querySelectorAll('h1, h2')) {
+    if (lettersOf(heading.textContent) === lettersOf(title)) heading.textContent = title
   }
 }
 
