@@ -56,7 +56,7 @@ onClearLocalData(() => {
 export interface PrivacySummary {
   /** Whether it is there to be seen. */
   isActive(): boolean
-  /** None while nothing was ever blocked. */
+  /** None when it can't be read. */
   show(blockedCount: number | undefined): void
 }
 
@@ -68,7 +68,7 @@ export async function refreshPrivacyReportOnce(summary: PrivacySummary): Promise
   refreshing.add(summary)
   try {
     const history = await loadPrivacyReportHistory()
-    if (summary.isActive()) summary.show(history?.blocks.size ? blockedInLastDay(history) : undefined)
+    if (summary.isActive()) summary.show(history && blockedInLastDay(history))
   } finally {
     refreshing.delete(summary)
   }
