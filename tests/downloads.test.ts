@@ -98,6 +98,12 @@ test('a file arrives under the name shown, with one request, wherever its page h
     await drawn(page)
     await page.click(button)
     await window.waitForSelector(`::-p-text(${name})`)
+    // The notice of the file before would lie over the buttons.
+    await window.waitForFunction(() =>
+      [...document.querySelectorAll('[role="status"] > * > *')].every(
+        (notice) => getComputedStyle(notice).opacity === '0',
+      ),
+    )
     await accept(window)
     assert.equal(await untilFile(browser, name), content)
   }

@@ -63,6 +63,7 @@ export class InAppView {
       isPrivate: false,
       pageLifetime: this.#closing.signal,
       isLeaving: false,
+      isInFrontProvider: atom(true),
       isSeen: (page) => store.get(inAppView) === this && (page.isShown || this.state.failure !== undefined),
       untilInFront: async () => true,
       stay: () => this.#page.stopLoading(),

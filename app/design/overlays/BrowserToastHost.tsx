@@ -7,7 +7,7 @@ import { ToastMessage } from './ToastMessage.tsx'
 import {
   browserToastProvider,
   isToastCovered,
-  lastCoveredToastProvider,
+  lastWaitingToastProvider,
   removeBrowserToast,
 } from './toasts.ts'
 
@@ -15,7 +15,7 @@ import {
 export function BrowserToastHost({ children }: { children: ReactNode }) {
   const toasts = useAtomValue(browserToastProvider)
   const overlays = useAtomValue(glassModalStackProvider)
-  const lastCovered = useAtomValue(lastCoveredToastProvider)
+  const lastWaiting = useAtomValue(lastWaitingToastProvider)
   const isPageOpen = isHiddenBelow(overlays)
   const isPrivate = useAtomValue(hasPrivateLookProvider) && !isPageOpen
   return (
@@ -32,7 +32,8 @@ export function BrowserToastHost({ children }: { children: ReactNode }) {
             <ToastMessage
               key={id}
               {...message}
-              isCovered={id <= lastCovered || isToastCovered(toast, overlays)}
+              isCovered={isToastCovered(toast, overlays)}
+              isHeldBack={id <= lastWaiting && !toast.isBelowPage}
               onDismissed={() => removeBrowserToast(id)}
             />
           )

@@ -28,6 +28,8 @@ export interface ToastMessageProps {
   readonly isBelowPage?: boolean | undefined
   /** Something else lies over it: it can't be pressed, and one with an action waits. */
   readonly isCovered: boolean
+  /** It is not seen, and has its whole time afterwards. */
+  readonly isHeldBack: boolean
   /** Somebody has closed it without its action. */
   readonly onClosed?: (() => void) | undefined
   readonly testId?: string | undefined
@@ -53,6 +55,7 @@ export function ToastMessage({
   stays = false,
   isBelowPage = false,
   isCovered,
+  isHeldBack,
   onClosed,
   testId,
   onDismissed,
@@ -60,7 +63,7 @@ export function ToastMessage({
   const [isLeaving, setIsLeaving] = useState(false)
   const dismissed = useRef(onDismissed)
   const stayMs = action ? shownWithActionMs : Math.max(shownMs, readingMs(message))
-  const waits = stays || (isCovered && action !== undefined)
+  const waits = stays || isHeldBack || (isCovered && action !== undefined)
   useEffect(() => {
     if (waits) return
     const timer = setTimeout(() => setIsLeaving(true), stayMs)
@@ -86,10 +89,11 @@ export function ToastMessage({
     <div
       className={styles.place}
       data-stays={stays || undefined}
-      inert={isCovered}
+      inert={isCovered || isHeldBack}
       data-below-page={isBelowPage || undefined}
       data-covered={isCovered || undefined}
       data-leaving={isLeaving || undefined}
+      data-held-back={isHeldBack || undefined}
       data-calm={isNoticed || undefined}
       data-testid={testId}
     >

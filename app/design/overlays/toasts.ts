@@ -1,11 +1,11 @@
-import { atom } from 'jotai'
+import { type Atom, atom } from 'jotai'
 import { store } from '../../platform/store.ts'
 import { type GlassModalEntry, glassModalStack, isPage } from './overlay_stack.ts'
 import type { ToastMessageProps } from './ToastMessage.tsx'
 
-type ToastOptions = Omit<ToastMessageProps, 'icon' | 'message' | 'isCovered' | 'onDismissed'>
+type ToastOptions = Omit<ToastMessageProps, 'icon' | 'message' | 'isCovered' | 'isHeldBack' | 'onDismissed'>
 
-export interface BrowserToast extends Omit<ToastMessageProps, 'isCovered' | 'onDismissed'> {
+export interface BrowserToast extends Omit<ToastMessageProps, 'isCovered' | 'isHeldBack' | 'onDismissed'> {
   readonly id: number
   /** What was open when it came. */
   readonly openedBefore: readonly unknown[]
@@ -16,20 +16,23 @@ const toasts = atom<readonly BrowserToast[]>([])
 export const browserToastProvider = atom((get) => get(toasts))
 let lastId = 0
 
-const coverings = atom<readonly { readonly lastId: number }[]>([])
-/** Up to this one, toasts lie below what a page asks. */
-export const lastCoveredToastProvider = atom((get) =>
-  Math.max(0, ...get(coverings).map((covering) => covering.lastId)),
+const holds = atom<readonly { readonly lastId: number; readonly isInFront: Atom<boolean> }[]>([])
+/** Up to this one, toasts wait until a page has its answer. */
+export const lastWaitingToastProvider = atom((get) =>
+  Math.max(0, ...get(holds).map((hold) => (get(hold.isInFront) ? hold.lastId : 0))),
 )
 
-/** For what lies over a page alone and not over the window. Until the returned function is called. */
-export function coverToasts(): () => void {
-  const covering = { lastId }
-  store.set(coverings, [...store.get(coverings), covering])
+/**
+ * For what lies over a page alone: no layer of the window lies above the page and below that. Until the returned
+ * function is called.
+ */
+export function holdToastsBack(isInFront: Atom<boolean>): () => void {
+  const hold = { lastId, isInFront }
+  store.set(holds, [...store.get(holds), hold])
   return () =>
     store.set(
-      coverings,
-      store.get(coverings).filter((each) => each !== covering),
+      holds,
+      store.get(holds).filter((each) => each !== hold),
     )
 }
 

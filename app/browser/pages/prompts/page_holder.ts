@@ -1,3 +1,4 @@
+import type { Atom } from 'jotai'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 
 /** What shows a page to the person: a tab, or a view over the workspace. */
@@ -7,6 +8,8 @@ export interface PageHolder {
   readonly pageLifetime: AbortSignal
   /** The person has asked for another page than the one that is still there. */
   readonly isLeaving: boolean
+  /** Whether nothing else has its place, such as another tab. */
+  readonly isInFrontProvider: Atom<boolean>
   /** Whether the person looks at the page, or at the reason why there is none. */
   isSeen(page: VexlanWebViewController): boolean
   /**

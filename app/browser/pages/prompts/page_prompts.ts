@@ -1,3 +1,4 @@
+import { atom } from 'jotai'
 import { store } from '../../../platform/store.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { WebViewEvents } from '../../../webview/web_view_events.ts'
@@ -100,7 +101,9 @@ export function answersOfPerson(holder: PageHolder): Partial<WebViewEvents> {
 tabPageAnswers.add('prompts', (tab) => answersOfPerson(holderOf(tab)))
 
 export function holderOf(tab: BrowserTabRuntime): PageHolder {
+  const isInFrontProvider = atom((get) => get(activeTabIdProvider) === tab.id)
   return {
+    isInFrontProvider,
     isPrivate: tab.isPrivate,
     get pageLifetime() {
       return tab.pageLifetime
@@ -109,13 +112,13 @@ export function holderOf(tab: BrowserTabRuntime): PageHolder {
       return tab.navigation.isLeaving
     },
     isSeen(page) {
-      const isInFront = tab.page === page && store.get(activeTabIdProvider) === tab.id
+      const isInFront = tab.page === page && store.get(isInFrontProvider)
       return isInFront && (page.isShown || tab.state.error !== undefined)
     },
     async untilInFront(lifetime, holdsSite) {
       const { promise, resolve } = Promise.withResolvers<boolean>()
       const look = () => {
-        if (store.get(activeTabIdProvider) === tab.id) resolve(true)
+        if (store.get(isInFrontProvider)) resolve(true)
         else if (holdsSite && roughSite(store.get(activeTabProvider)) === roughSite(tab.state)) resolve(false)
       }
       const end = store.sub(activeTabProvider, look)

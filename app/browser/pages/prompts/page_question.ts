@@ -1,6 +1,6 @@
 import { createElement } from 'react'
 import { glassModalStackProvider, type OverlayRequest } from '../../../design/overlays/overlay_stack.ts'
-import { coverToasts } from '../../../design/overlays/toasts.ts'
+import { holdToastsBack } from '../../../design/overlays/toasts.ts'
 import { store } from '../../../platform/store.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import { leavePageFullscreen } from '../fullscreen/page_fullscreen.ts'
@@ -87,14 +87,14 @@ export class PageQuestion {
     const close = () => questions.close(id)
     this.#lifetime.addEventListener('abort', close)
     void leavePageFullscreen()
-    const uncoverToasts = coverToasts()
+    const releaseToasts = holdToastsBack(this.#holder.isInFrontProvider)
     const answer = await questions.present({
       onBack: close,
       ...options,
       id,
       render: this.#withEnd(render),
     })
-    uncoverToasts()
+    releaseToasts()
     this.#patience?.noteAnswer()
     this.#lifetime.removeEventListener('abort', close)
     return this.isOver ? undefined : answer.value
