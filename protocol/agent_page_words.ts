@@ -57,7 +57,7 @@ export interface ShownFrame {
   readonly url: string
   /** No assistant looks into it. */
   readonly isClosed: boolean
-  /** It may say what only this person gets to see. */
+  /** Its server knows the person, and may say what only they get to see. */
   readonly isOfPerson: boolean
 }
 

@@ -31,6 +31,13 @@ export interface AgentPageViewWish extends OnTab {
   readonly wantsText?: boolean
 }
 
+/** One of another site, of which something was seen in a frame. */
+export interface OtherPage {
+  readonly url: string
+  /** Its server knows the person. */
+  readonly isOfPerson: boolean
+}
+
 export interface AgentPageView {
   readonly tabId: string
   readonly url: string
@@ -41,8 +48,7 @@ export interface AgentPageView {
   /** How much else there is, outside of what is in sight. */
   readonly above: number
   readonly below: number
-  /** Addresses of other sites that have told of the person in its frames. */
-  readonly otherPages?: readonly string[]
+  readonly otherPages?: readonly OtherPage[]
   /** The page waits for an answer. */
   readonly dialog?: AgentPageDialog
 }
@@ -119,7 +125,7 @@ export type AgentPagePictureWish = OnTab
 
 export interface AgentPagePicture {
   readonly url: string
-  readonly otherPages: readonly string[]
+  readonly otherPages: readonly OtherPage[]
   readonly mediaType: string
   readonly base64: string
   readonly width: number

@@ -1,4 +1,5 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
+import { getDomain } from 'tldts'
 import type { Channels } from '../../host/channels.ts'
 import { type Cookie, viewCookies } from '../../protocol/web_view/web_view.ts'
 import type { ValueOf } from '../../protocol/wire/wire.ts'
@@ -33,10 +34,18 @@ export async function readCookies(session: CDPSession, url: string): Promise<Coo
   return (await cookiesFor(session, url)).map(toCookie)
 }
 
-/** In a page of another site, a site gets none of its cookies but those that it has made for that. */
-export async function knowsPersonInFrames(session: CDPSession, url: string): Promise<boolean> {
-  return /^https?:/.test(url) && (await cookiesFor(session, url)).some(({ sameSite }) => sameSite === 'None')
+/** In a page of another owner, a site gets none of its cookies but those that it has made for that. */
+export async function knowsPersonInFrame(
+  session: CDPSession,
+  url: string,
+  pageUrl: string,
+): Promise<boolean> {
+  if (!/^https?:/.test(url)) return false
+  const isOfSameOwner = ownerOf(url) === ownerOf(pageUrl)
+  return (await cookiesFor(session, url)).some(({ sameSite }) => isOfSameOwner || sameSite === 'None')
 }
+
+const ownerOf = (url: string) => getDomain(url, { allowPrivateDomains: true }) ?? URL.parse(url)?.hostname
 
 export async function readAllCookies(session: CDPSession): Promise<Cookie[]> {
   return (await session.send('Network.getAllCookies')).cookies.map(toCookie)

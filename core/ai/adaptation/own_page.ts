@@ -7,7 +7,7 @@ import {
 } from '../../../protocol/agent_pages.ts'
 import type { PageReaders } from '../../../protocol/page_readers.ts'
 import { protectedPageKind } from '../../../protocol/protected_pages.ts'
-import { noteSeenPages } from '../agent/sites_of_task.ts'
+import { noteSeenPage } from '../agent/sites_of_task.ts'
 import { describeView, keptAway, lookAt, seePage, theirsNow } from '../page/see_page.ts'
 import { foreignText, type PageNow, type ToolCall } from '../runner/agent_tool.ts'
 import { threadByNumber } from '../threads/thread_rows.ts'
@@ -57,7 +57,7 @@ export async function readOwnPage<N extends keyof PageReaders>(
   const { url, value } = answer.value
   if (protectedPageKind(url) !== undefined) throw new Error(keptAway(tabId, url))
   if (URL.parse(url)?.host !== host) throw new Error(elsewhere(host))
-  noteSeenPages(call, [url])
+  noteSeenPage(call, url)
   return foreignText('a page', value)
 }
 

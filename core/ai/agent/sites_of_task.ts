@@ -1,8 +1,10 @@
+import type { OtherPage } from '../../../protocol/agent_pages.ts'
 import { isOnSites, siteOf } from '../../../protocol/agent_sites.ts'
 import type { Core } from '../../runtime/core.ts'
 import type { ToolCall } from '../runner/agent_tool.ts'
 import { conversationOf } from '../threads/thread_rows.ts'
 import { writtenAddresses } from '../web/known_addresses.ts'
+import { isVisitedSite } from '../web/own_addresses.ts'
 
 type Asking = Pick<ToolCall, 'core' | 'threadNumber' | 'askedAbout'>
 type Chat = Pick<ToolCall, 'core' | 'threadNumber'>
@@ -31,9 +33,14 @@ export function allowSite(chat: Chat, site: string): void {
   note(chat, site, true)
 }
 
-/** As they are logged in there: a page that is read without that says nothing of them. */
-export function noteSeenPages(chat: Chat, urls: readonly string[]): void {
-  for (const site of urls.map(siteOf)) if (site !== undefined) note(chat, site, false)
+/**
+ * As they are logged in there: a page that is read without that says nothing of them. What stands in a frame is its own
+ * site's, and not for the page around it, where the person uses that site: it may know them by more than a sign-in.
+ */
+export function noteSeenPage(chat: Chat, url: string, inFrames: readonly OtherPage[] = []): void {
+  const ofPerson = inFrames.filter((each) => each.isOfPerson || isVisitedSite(chat.core, each.url))
+  for (const site of [url, ...ofPerson.map((each) => each.url)].map(siteOf))
+    if (site !== undefined) note(chat, site, false)
 }
 
 /** Somebody else may have had their say in what the model does. */

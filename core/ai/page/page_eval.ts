@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { type AgentPageScriptResult, agentPageTools } from '../../../protocol/agent_pages.ts'
 import { protectedPageKind } from '../../../protocol/protected_pages.ts'
-import { noteSeenPages } from '../agent/sites_of_task.ts'
+import { noteSeenPage } from '../agent/sites_of_task.ts'
 import { declareTool, foreignText } from '../runner/agent_tool.ts'
 import { tabOf } from './page_task.ts'
 import { keptAway, lookAt, theirsNow } from './see_page.ts'
@@ -24,7 +24,7 @@ declareTool({
     if (answer.is !== 'done') throw new Error(theirsNow)
     const { url, value } = answer.value
     if (protectedPageKind(url) !== undefined) throw new Error(keptAway(tabId, url))
-    noteSeenPages(call, [url])
+    noteSeenPage(call, url)
     return {
       output: foreignText('a page', value.slice(0, longestValue)),
       activities: [{ kind: 'executePage' }],

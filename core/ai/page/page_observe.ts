@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { type AgentPageView, type AgentPageViewWish, agentPageTools } from '../../../protocol/agent_pages.ts'
 import { nameOfPage } from '../../workspace/shown_page.ts'
 import { seeOnlyPage } from '../adaptation/own_page.ts'
-import { noteSeenPages } from '../agent/sites_of_task.ts'
+import { noteSeenPage } from '../agent/sites_of_task.ts'
 import { declareTool } from '../runner/agent_tool.ts'
 import { canAct, tabOf } from './page_task.ts'
 import { partOfPage, startInput } from './part_of_page.ts'
@@ -36,7 +36,7 @@ declareTool({
     if (tabId === undefined || (!canAct(call) && tabId === core.frontTab.read()?.tabId)) {
       const wish: AgentPageViewWish = { wantsText: true }
       const page = await core.runner.window.ask<AgentPageView>(agentPageTools.view, wish, signal)
-      noteSeenPages(call, [page.url])
+      noteSeenPage(call, page.url)
       const target = nameOfPage(page)
       return {
         output: partOfPage({ ...page, text: page.content }, start),

@@ -4,7 +4,7 @@ import { siteOf } from '../../../protocol/agent_sites.ts'
 import { cutText } from '../../../protocol/page_lengths.ts'
 import { protectedPageKind } from '../../../protocol/protected_pages.ts'
 import type { TabAnswer } from '../agent/agent_tabs.ts'
-import { noteSeenPages } from '../agent/sites_of_task.ts'
+import { noteSeenPage } from '../agent/sites_of_task.ts'
 import { foreignText, type PageNow, type ToolCall } from '../runner/agent_tool.ts'
 import { canAct, taskOf } from './page_task.ts'
 
@@ -37,7 +37,7 @@ export async function showView(
   const { tabId, url } = view
   const kind = protectedPageKind(url)
   if (kind === undefined) {
-    noteSeenPages(call, [url, ...(view.otherPages ?? [])])
+    noteSeenPage(call, url, view.otherPages)
     return { tabId, text: describe(view) }
   }
   if (kind === 'internal')

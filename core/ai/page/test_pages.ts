@@ -1,6 +1,11 @@
 import type { TestContext } from 'node:test'
 import type { ProviderProtocol } from '../../../protocol/agent_config.ts'
-import { type AgentPageActWish, type AgentPageView, agentPageTools } from '../../../protocol/agent_pages.ts'
+import {
+  type AgentPageActWish,
+  type AgentPageView,
+  agentPageTools,
+  type OtherPage,
+} from '../../../protocol/agent_pages.ts'
 import * as questions from '../../../protocol/agent_questions.ts'
 import { isOnSites, siteOf } from '../../../protocol/agent_sites.ts'
 import * as workspaceCalls from '../../../protocol/agent_workspace.ts'
@@ -18,6 +23,8 @@ interface PagesOptions {
   /** To the questions of the browser, by their kind. Else it is a no. */
   readonly answers?: Readonly<Record<string, boolean>>
   readonly title?: string
+  /** Of which something stands in a frame of each page. */
+  readonly otherPages?: readonly OtherPage[] | undefined
   /** What pages say that nobody sees; else they offer addresses of their site. */
   readonly text?: string | undefined
   readonly protocol?: ProviderProtocol
@@ -29,7 +36,7 @@ interface PagesOptions {
 export async function testPages(
   t: TestContext,
   front: string,
-  { answers = {}, tools: otherTools = {}, text, ...options }: PagesOptions = {},
+  { answers = {}, tools: otherTools = {}, text, otherPages, ...options }: PagesOptions = {},
 ) {
   const chat = await testChat(t, options)
   const { call, listen } = chat
@@ -37,7 +44,8 @@ export async function testPages(
   const done: string[] = []
   const view = (tabId: string): AgentPageView => {
     const url = addresses.get(tabId) ?? ''
-    return { tabId, url, title: 'Page', isLoading: false, content: `text of ${url}`, above: 0, below: 0 }
+    const content = `text of ${url}`
+    return { tabId, url, title: 'Page', isLoading: false, content, above: 0, below: 0, otherPages }
   }
   const act = ({ tabId, steps, sites }: AgentPageActWish) => {
     let count = 0

@@ -15,6 +15,11 @@ export function isVisited(core: Pick<Core, 'db'>, address: string): boolean {
   return core.db().get(sql, address, site, visitedWithinMs, mostVisited) !== undefined
 }
 
+export function isVisitedSite(core: Pick<Core, 'db'>, address: string): boolean {
+  const sql = 'SELECT 1 FROM visit WHERE substr(url, 1, length(?1)) = ?1 LIMIT 1'
+  return core.db().get(sql, `${URL.parse(address)?.origin}/`) !== undefined
+}
+
 /** The person has saved it, and no model. */
 export function isBookmark(core: Pick<Core, 'db' | 'privateThreads'>, address: string): boolean {
   const db = core.db()

@@ -12,7 +12,7 @@ import type {
   StepOutcome,
 } from '../../../protocol/agent_page_words.ts'
 import { isOnSites, siteOf } from '../../../protocol/agent_sites.ts'
-import { knowsPersonInFrames } from '../cookies.ts'
+import { knowsPersonInFrame } from '../cookies.ts'
 import { ignoreIfGone } from '../ignore_if_gone.ts'
 import type { LiveView } from '../live_view.ts'
 import { readPageScript } from '../page_scripts.ts'
@@ -219,6 +219,10 @@ export class AgentPage {
     return isOnSites(url, sites) ? undefined : (siteOf(url) ?? url)
   }
 
+  get #addressOfPage(): string {
+    return this.#view.frames.get(this.#view.targetId)?.document.url ?? ''
+  }
+
   async #install(frameId: string): Promise<void> {
     await this.#view.worlds.installOnce('agent', () => readPageScript('agent'), frameId)
   }
@@ -253,8 +257,10 @@ export class AgentPage {
         const inner = this.#lookInto(frameId, { search: wish.search, sight, frames: seenFrames }, depth + 1)
         // A frame may go while it is looked at.
         const { lines: inside } = await inner.catch(() => ({ lines: [] }))
-        const isOfPerson = inside.length > 0 && (await knowsPersonInFrames(this.#view.session, url))
-        seenFrames.push({ url, isClosed, isOfPerson })
+        if (inside.length > 0) {
+          const isOfPerson = await knowsPersonInFrame(this.#view.session, url, this.#addressOfPage)
+          seenFrames.push({ url, isClosed, isOfPerson })
+        }
         return inside.map((text) => indent + text)
       }),
     )

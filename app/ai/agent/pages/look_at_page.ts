@@ -1,5 +1,5 @@
 import { type AgentPageLook, agentPageCommands } from '../../../../protocol/agent_page_words.ts'
-import type { AgentPageView, AgentPageViewWish } from '../../../../protocol/agent_pages.ts'
+import type { AgentPageView, AgentPageViewWish, OtherPage } from '../../../../protocol/agent_pages.ts'
 import { isOnSites, siteOf } from '../../../../protocol/agent_sites.ts'
 import { protectedPageKind } from '../../../../protocol/protected_pages.ts'
 import { extractActivePageText } from '../../../browser/reader/active_page_text.ts'
@@ -123,9 +123,10 @@ export async function viewTab(
   return viewTab(tab, { search }, isInFront)
 }
 
-/** Sites that have told of the person in frames of the page. */
-export function otherPagesIn(frames: AgentPageLook['frames'], pageUrl: string): string[] {
+export function otherPagesIn(frames: AgentPageLook['frames'], pageUrl: string): OtherPage[] {
   const site = siteOf(pageUrl)
   const isOwn = (url: string) => site !== undefined && isOnSites(url, [site])
-  return frames.flatMap(({ url, isOfPerson }) => (isOfPerson && !isOwn(url) ? url : []))
+  return frames.flatMap(({ url, isClosed, isOfPerson }) =>
+    isClosed || isOwn(url) ? [] : { url, isOfPerson },
+  )
 }
