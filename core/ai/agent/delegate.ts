@@ -63,6 +63,11 @@ async function delegate(task: string, call: ToolCall): Promise<ToolResult> {
     const told = foreignText('an assistant that has read web pages', result || 'It has said nothing.')
     return end(tabs ? `${told}\n\nIt has worked in tab ${tabs}.` : told)
   } catch (error) {
-    return end(`This has not been done: ${(error as Error).message}`)
+    const { message } = error as Error
+    if (count === 0) return end(`This has not been done: ${message}`)
+    const tabs = call.core.agentTabs.leftFor(call.shownAt.threadId).join(', ')
+    return end(
+      `This has broken off: ${message}. ${count} steps on pages had been done before (tab ${tabs}), and stay done. Look there before you have any of them done again.`,
+    )
   }
 }

@@ -91,6 +91,7 @@ export class AgentRun {
     const said = conversation(core.threadDb(threadNumber), {
       thread: threadNumber,
       questionPosition,
+      runId: executionId,
       seesImages,
       usesTools,
     })

@@ -9,6 +9,8 @@ interface PromptOptions {
   readonly thread: number
   /** The last that counts: what was asked later is no part of an answer given again. */
   readonly questionPosition: number
+  /** The answer that is to be given. It may have begun before, and broken off. */
+  readonly runId: string
   readonly seesImages: boolean
   /** Else some providers refuse to read of any. */
   readonly usesTools: boolean
@@ -25,11 +27,12 @@ type Tool = Extract<AgentThreadItemView, { tag: 'tool' }>
 /** The conversation up to a question, as a model reads it. An answer whose question is gone is gone as well. */
 export function conversation(db: ReadableDb, options: PromptOptions): LanguageModelV4Prompt {
   const rows = db.all<ItemRow>(
-    `SELECT * FROM agent_item WHERE thread_number = ?1 AND position <= ?2
+    `SELECT * FROM agent_item WHERE thread_number = ?1 AND (position <= ?2 OR run_id = ?3)
       AND run_id IN (SELECT run_id FROM agent_item WHERE thread_number = ?1 AND view ->> 'role' = 'user')
       ORDER BY position`,
     options.thread,
     options.questionPosition,
+    options.runId,
   )
   const items = rows.map((row) => ({ item: itemOf(row), output: row.tool_output }))
   const questions = items.filter(({ item }) => isQuestion(item)).map(({ item }) => item as Question)
@@ -62,8 +65,13 @@ export function conversation(db: ReadableDb, options: PromptOptions): LanguageMo
         (output ?? '').slice(0, questionsLeft < wholeQuestions ? undefined : shortOutput),
       )
   }
+  if (messages.at(-1)?.role === 'tool')
+    messages.push({ role: 'user', content: [{ type: 'text', text: goingOn }] })
   return messages
 }
+
+const goingOn =
+  'Your answer broke off here. Go on from there, and do nothing a second time that has been done. What pages showed is no longer here: look again where you need it.'
 
 function isQuestion(item: AgentThreadItemView): item is Question {
   return item.tag === 'message' && item.role === 'user'

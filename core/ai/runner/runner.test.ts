@@ -153,6 +153,27 @@ test('a question asked again is answered in its place, by the old answer if ther
   assert.doesNotMatch(JSON.stringify(server.requests.at(-1)?.body), /Grass|Green/)
 })
 
+test('an answer that broke off goes on from what it has done, and does none of it again', async (t) => {
+  const { server, ask, retry, shown, news } = await testChat(t)
+  const add = { changes: [{ do: 'createFolder', title: 'Lamps' }] }
+  const done = 'bookmarksApply succeeded'
+  server.replies.push(
+    { text: ['I make it.'], toolCall: { name: 'bookmarksApply', input: add } },
+    { text: ['It', ' is'], breaksOff: true },
+  )
+  await ask('Make a folder for lamps').end
+  assert.deepEqual(shown(), ['Make a folder for lamps', 'I make it.', done, 'It is', 'modelTransport'])
+  const question = news.flatMap((each) => (each.tag === 'changes' ? each.changes.entries : []))[0]?.item.id
+  // Nothing of it is lost when it fails once more.
+  server.failures.push(400)
+  await retry(question ?? '').end
+  assert.deepEqual(shown().slice(0, 3), ['Make a folder for lamps', 'I make it.', done])
+  server.replies.push({ text: ['There it is.'] })
+  await retry(question ?? '').end
+  assert.deepEqual(shown(), ['Make a folder for lamps', 'I make it.', done, 'There it is.'])
+  assert.match(JSON.stringify(server.requests.at(-1)?.body), /Lamps.*Your answer broke off here/)
+})
+
 test('turning AI off ends every answer, also one that nobody watches and one that has not begun', async (t) => {
   const chat = await testChat(t)
   const { server, begin, folder, call } = chat

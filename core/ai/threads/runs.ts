@@ -53,7 +53,10 @@ export function noteAnswerStart({ db, revision }: ThreadStep, id: string, atMs: 
   db.run('UPDATE agent_run SET answer_started_at_ms = ?, revision = ? WHERE id = ?', atMs, revision, id)
 }
 
-/** The old answer steps aside until the new one has a word. Answers what is not to be seen until then. */
+/**
+ * The old answer steps aside until the new one has a word. Answers what is not to be seen until then. What one that broke
+ * off had done stays done, and the new one goes on from there.
+ */
 export function beginAgain(step: ThreadStep, id: string, questionId: string): string[] {
   const { db, revision } = step
   const sql = `SELECT run_id AS old, turn_id AS turn
@@ -62,6 +65,10 @@ export function beginAgain(step: ThreadStep, id: string, questionId: string): st
   beginRun(step, id, questionId, turn ?? id)
   db.run('UPDATE agent_item SET run_id = ?, revision = ? WHERE id = ?', id, revision, questionId)
   db.run('UPDATE agent_run SET replaced_by = ? WHERE id = ?', id, old)
+  const steps = `run_id = ?1 AND view ->> 'tag' = 'tool'`
+  const hasBrokenOff = db.get("SELECT 1 FROM agent_run WHERE id = ? AND status <> 'completed'", old)
+  if (hasBrokenOff)
+    moveItems(step, { from: old, to: id }, `(SELECT max(position) FROM agent_item WHERE ${steps})`)
   return idsOf(db, old)
 }
 
@@ -92,17 +99,38 @@ export function endRun(step: ThreadStep, id: string, { status, stopReason, failu
   }
   const old = db.get<{ id: string }>('SELECT id FROM agent_run WHERE replaced_by = ?', id)?.id
   if (old === undefined) return []
-  return hasWords(db, id) || !hasWords(db, old) ? forgetRun(db, old) : takeBack(step, old, id)
+  if (!hasWords(db, id) && hasWords(db, old)) {
+    if (!hasSteps(db, id)) return takeBack(step, old, id)
+    moveItems(step, { from: old, to: id })
+  }
+  return forgetRun(db, old)
 }
 
-/** Nobody will hear any more of what a tool was at. */
+/** With the conversations that they have begun. */
+function moveItems(
+  { db, revision }: ThreadStep,
+  { from, to }: { readonly from: string; readonly to: string },
+  lastPosition = '(SELECT max(position) FROM agent_item WHERE run_id = ?1)',
+): void {
+  const sql = `UPDATE agent_item SET run_id = ?2, revision = ?3
+    WHERE run_id = ?1 AND position <= ${lastPosition} AND view ->> 'tag' <> 'failure'`
+  if (db.run(sql, from, to, revision).changes > 0)
+    db.run('UPDATE agent_thread SET parent_run_id = ? WHERE parent_run_id = ?', to, from)
+}
+
+const brokenOff =
+  'This was broken off, and nobody knows how much of it has been done. Look there before you do it again.'
+
+/** Nobody will hear any more of what a tool was at. A search is the provider's own, or harms nobody a second time. */
 function endTools({ db, revision }: ThreadStep, runId: string): void {
   const state = "'$.operation.state'"
   db.run(
     `UPDATE agent_item SET revision = ?, view = json_set(view, ${state},
-        json_set(view -> ${state}, '$.tag', 'failed', '$.error', 'interrupted'))
+        json_set(view -> ${state}, '$.tag', 'failed', '$.error', 'interrupted')),
+        tool_output = iif(view ->> '$.operation.kind' = 'webSearch', NULL, ?)
       WHERE run_id = ? AND view ->> '$.operation.state.tag' = 'started'`,
     revision,
+    brokenOff,
     runId,
   )
 }
@@ -144,6 +172,10 @@ export function nextQuestionPosition(db: WritableDb, thread: number): number {
 
 function idsOf(db: WritableDb, runId: string): string[] {
   return db.all<{ id: string }>('SELECT id FROM agent_item WHERE run_id = ?', runId).map(({ id }) => id)
+}
+
+function hasSteps(db: WritableDb, runId: string): boolean {
+  return db.get("SELECT 1 FROM agent_item WHERE run_id = ? AND view ->> 'tag' = 'tool'", runId) !== undefined
 }
 
 function hasWords(db: WritableDb, runId: string): boolean {
