@@ -325,8 +325,8 @@ test('after a restart every card has its picture though no site answers, and non
   const colours = ['0,128,255', '255,128,0', '0,128,0', '128,0,128']
   let isAnswering = true
   const page = (colour: string) => (_: unknown, response: ServerResponse) => {
-    if (!isAnswering) response.destroy()
-    else response.setHeader('content-type', 'text/html')
+    if (!isAnswering) return
+    response.setHeader('content-type', 'text/html')
     response.end(`<title>${colour}</title><body style="background:rgb(${colour})">`)
   }
   const pages = Object.fromEntries(colours.map((colour, at) => [`/${at}`, page(colour)]))
@@ -357,9 +357,17 @@ test('after a restart every card has its picture though no site answers, and non
   assert.equal(pictureCount(), colours.length)
   stored.close()
 
-  const again = await Overview.open(
-    await openTestBrowser(t, { profile, size: phone, movesAsForPeople: true }),
-  )
+  const size = { ...phone, width: 600 }
+  const again = await Overview.open(await openTestBrowser(t, { profile, size, movesAsForPeople: true }))
   await again.until(['Home', ...colours])
   for (const colour of colours) await again.untilPictured(colour)
+
+  // It stands for the page until that is there, though the window has another width.
+  await (await again.card('0,128,0')).click()
+  const picture = await again.window.waitForSelector('[data-shown-tab]:has([data-fits="false"]) > canvas')
+  const opacity = await picture?.evaluate(async (element) => {
+    await Promise.all(element.getAnimations().map(({ finished }) => finished))
+    return getComputedStyle(element).opacity
+  })
+  assert.equal(opacity, '1')
 })

@@ -26,11 +26,11 @@ export function PageCover({ tabId }: { readonly tabId: string }) {
       isWanted = false
     }
   }, [hasPage, tabId])
-  return isDrawn ? undefined : <Picture tabId={tabId} />
+  return isDrawn ? undefined : <Picture tabId={tabId} hasPage={hasPage} />
 }
 
 /** Of the card until the whole picture is there, which takes a while. */
-function Picture({ tabId }: { readonly tabId: string }) {
+function Picture({ tabId, hasPage }: { readonly tabId: string; readonly hasPage: boolean }) {
   const [source, setSource] = useState<string>()
   const [fits, setFits] = useState<boolean>()
   const cover = useRef<HTMLDivElement>(null)
@@ -59,8 +59,9 @@ function Picture({ tabId }: { readonly tabId: string }) {
     const isSameSize = Math.abs(scale - 1) < 0.1
     setFits(isSameSize)
     if (isSameSize) return
-    // In a window of another size it would be a page for giants, or for dwarfs.
-    small.current?.setAttribute('data-fades', '')
+    // In a window of another size it would be a page for giants, or for dwarfs. Where the page must load first, that is
+    // better than nothing.
+    if (hasPage) small.current?.setAttribute('data-fades', '')
     stage.showLivePage(tabId)
   }
   return (
