@@ -480,6 +480,50 @@ test('a page from an earlier time costs only what stood on it alone, and the per
   }
 })
 
+test('after a crash, chats come back whose first page is from a time without any, and the person hears of the rest', () => {
+  const path = newPath()
+  openStorage(path).database.close()
+  const before = readFileSync(path)
+  const notesBefore = readFileSync(`${path}-places`)
+  const { database } = openStorage(path)
+  const thread =
+    'INSERT INTO agent_thread (id, target, agent_id, title, is_titled, is_listed, created_at_ms, updated_at_ms)'
+  database.run(`${thread} VALUES ('a', '"global"', 'a', 'Sky', 1, 1, 1, 1)`)
+  const view = JSON.stringify({
+    union: 'AgentThreadItemView',
+    tag: 'message',
+    turnId: 'turn',
+    role: 'user',
+    content: 'Why is the sky blue? '.repeat(20),
+  })
+  for (let id = 1; id <= 50; id++)
+    database.run('INSERT INTO agent_item VALUES (?, 1, ?, ?, 1, ?, NULL)', `item-${id}`, 'run', id, view)
+  database.run("INSERT INTO preference VALUES ('themeMode', '\"dark\"')")
+  database.close()
+  const good = readFileSync(path)
+  const notes = readFileSync(`${path}-places`)
+  const { roots = {} } = readNotedPlaces(path) ?? {}
+  for (const [table, noted, items, told] of [
+    ['agent_item', notes, 50, []],
+    ['agent_item', notesBefore, 50, []],
+    ['preference', notes, 50, ['settings']],
+  ] as const) {
+    const at = ((roots[table] as number) - 1) * 4096
+    const bytes = Buffer.from(good)
+    before.copy(bytes, at, at, at + 4096)
+    writeFileSync(path, bytes)
+    writeFileSync(`${path}-places`, noted)
+    writeFileSync(`${path}-wal`, '')
+    const saved = openStorage(path).database
+    assert.deepEqual(
+      [saved.all('SELECT id FROM agent_item').length, readLostData(saved).gone],
+      [items, told],
+      table,
+    )
+    saved.close()
+  }
+})
+
 test('a record that nobody can read goes only when the file is kept, and the person hears of it', () => {
   const path = newPath()
   const { database } = openStorage(path)

@@ -11,14 +11,20 @@ import { RowShape } from './row_shape.ts'
 export function hasSilentDamage(db: ReadableDb, which: TableLength): boolean {
   const indexes = fullIndexesOf(db)
   return tablesOf(db).some(({ name, wr }) => {
-    if (lengthOf(name) !== which) return false
+    const index = wr ? undefined : indexes.get(name)?.[0]
+    if (lengthOf(name) !== which) return index !== undefined && isEmptied(db, name, index)
     const { isImpossible } = RowShape.ofTable(db, name, wr === 1)
     // An index may hold what once stood there.
     const hasImpossible =
       db.get(`SELECT 1 FROM "${name}" NOT INDEXED WHERE ${isImpossible} LIMIT 1`) !== undefined
-    const index = wr ? undefined : indexes.get(name)?.[0]
     return hasImpossible || (index !== undefined && hasOtherCount(db, name, index))
   })
+}
+
+/** What takes no time, however long the table is. */
+function isEmptied(db: ReadableDb, table: string, index: string): boolean {
+  const isAny = (how: string) => db.get(`SELECT 1 FROM "${table}" ${how} LIMIT 1`) !== undefined
+  return !isAny('NOT INDEXED') && isAny(`INDEXED BY "${index}"`)
 }
 
 function hasOtherCount(db: ReadableDb, table: string, index: string): boolean {

@@ -39,16 +39,21 @@ function placesIn(db: ReadableDb): Required<TreePlaces> {
   }
 }
 
+/** Settings are only ever changed. */
+const neverEmptied = 'preference'
+
 /**
  * Whether the database has become another one since it was noted, although nobody has changed it: its version, how its
- * tables are made or where they lie. After a clean end, none has become empty either.
+ * tables are made or where they lie. After a clean end, none has become empty either; after a crash, it may have been
+ * emptied right before.
  */
 export function isUnlikeNoted(db: ReadableDb, noted: TreePlaces | undefined, endedCleanly: boolean): boolean {
   if (noted?.schemaVersion !== numberOf(db, 'schema_version')) return false
   const { emptyTables, ...places } = placesIn(db)
   const { emptyTables: wereEmpty = emptyTables, ...known } = noted
   if (!isDeepStrictEqual({ ...places, ...known }, places)) return true
-  return endedCleanly && emptyTables.some((name) => !wereEmpty.includes(name))
+  const emptied = emptyTables.filter((name) => !wereEmpty.includes(name))
+  return endedCleanly ? emptied.length > 0 : emptied.includes(neverEmptied)
 }
 
 function numberOf(db: ReadableDb, pragma: string): number {

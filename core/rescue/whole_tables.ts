@@ -21,11 +21,11 @@ export class WholeTables {
   }
 
   lacksRows(table: string, rows = this.#count(table, 'true')): boolean {
-    const { emptyTables } = this.#readable.places
-    if (rows === 0 && emptyTables && table in this.#readable.places.roots) return !emptyTables.includes(table)
     // An index may itself be from an earlier time: all of them have to agree.
     const entries = this.#countEntries(table)
-    return entries.length > 0 && rows < Math.min(...entries)
+    if (entries.length > 0 && rows < Math.min(...entries)) return true
+    const { emptyTables, roots } = this.#readable.places
+    return rows === 0 && emptyTables?.includes(table) === false && table in roots
   }
 
   #countEntries(table: string): readonly number[] {
