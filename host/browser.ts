@@ -13,6 +13,7 @@ import type { PrivateContents } from './private_contents.ts'
 import { checkStorage, explainStorageError, openProfile, type Profile } from './profile.ts'
 import { claimProfile } from './single_instance.ts'
 import { StartError } from './start_error.ts'
+import { chosenLanguage } from './system_languages.ts'
 
 export const windowFolder = fileURLToPath(new URL('../.build/window', import.meta.url))
 
@@ -71,6 +72,7 @@ export async function openBrowser(
     const engine = startChromium({
       profileFolder: profile.engine,
       environment: await environment,
+      language: chosenLanguage(profile.support),
       assetPort,
       sitePort,
       headless,

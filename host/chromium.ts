@@ -23,6 +23,8 @@ const silencedTools = fileURLToPath(new URL('silenced_tools', import.meta.url))
 interface ChromiumOptions {
   readonly profileFolder: string
   readonly environment: NodeJS.ProcessEnv
+  /** Of its own menus and notices, as the system names it. By default it is the system's. */
+  readonly language?: string | undefined
   readonly assetPort: number
   readonly sitePort: number
   readonly headless: boolean
@@ -86,6 +88,7 @@ export function startChromium(options: ChromiumOptions): ChromiumProcess {
     detached: process.platform !== 'win32',
     env: {
       ...options.environment,
+      ...(options.language && { LANGUAGE: options.language }),
       PATH: `${silencedTools}${delimiter}${options.environment.PATH}`,
       BREAKPAD_DUMP_LOCATION: dumps,
     },
@@ -141,7 +144,6 @@ function chromiumArguments(options: ChromiumOptions): string[] {
     `MAP ${ownSiteHost} 127.0.0.1:${sitePort}`,
     `MAP ${openingHost}* ~NOTFOUND`,
   ]
-  const languages = process.platform === 'linux' ? systemLanguages(process.env) : []
   return [
     `--user-data-dir=${profileFolder}`,
     '--remote-debugging-pipe',
@@ -149,7 +151,7 @@ function chromiumArguments(options: ChromiumOptions): string[] {
     '--enable-unsafe-extension-debugging',
     ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
     ...(headless ? ['--headless=new', '--hide-scrollbars'] : []),
-    ...(languages.length > 0 ? [`--accept-lang=${languages}`] : []),
+    ...(process.platform === 'linux' ? [`--accept-lang=${systemLanguages(process.env)}`] : []),
     `--host-resolver-rules=${hosts}`,
     '--no-startup-window',
     // How many frames the window waits for a page's answer to a new size or scale. Four, as by default, are seen.

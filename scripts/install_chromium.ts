@@ -4,7 +4,9 @@ import { findChromium } from '../host/chromium.ts'
 const installers = [
   {
     tool: 'apt-get',
-    command: 'apt-get update && apt-get install -y chromium fonts-noto-cjk fonts-noto-color-emoji',
+    // The texts of its menus in other languages, which Debian alone keeps apart.
+    command:
+      'apt-get update && apt-get install -y chromium fonts-noto-cjk fonts-noto-color-emoji && (apt-get install -y chromium-l10n || true)',
   },
   { tool: 'dnf', command: 'dnf install -y chromium google-noto-sans-cjk-fonts' },
   { tool: 'pacman', command: 'pacman -S --noconfirm chromium noto-fonts-cjk' },
