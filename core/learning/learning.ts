@@ -1,4 +1,5 @@
 import * as calls from '../../protocol/learning/notebooks.ts'
+import * as service from '../../protocol/learning/service.ts'
 import { isTaskUnderWay } from '../../protocol/learning/tasks.ts'
 import type { ChosenFile } from '../../protocol/private_content.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
@@ -10,6 +11,7 @@ import { LearningEngine } from './making/engine.ts'
 import { learningAgentId } from './making/learning_assistant.ts'
 import { ModelJudge } from './making/model_judge.ts'
 import { solvedActivities } from './service/level_activities.ts'
+import { refillChapters } from './service/refill_chapters.ts'
 import { answerLearningService } from './service/service.ts'
 import { forgetMaterial, forgetNotebook } from './store/forget.ts'
 import { MaterialFiles, materialFolderOf } from './store/material_files.ts'
@@ -175,6 +177,17 @@ export function answerLearning(
     }
   })
   answer(calls.generateUnit, ({ notebookId, unitId }) => engine.startUnit(notebookId, unitId))
+
+  core.answers.before(
+    [
+      calls.getNotebookFlow,
+      calls.getUnitGeneration,
+      service.getDailyFlow,
+      service.getNotebookDetail,
+      service.openSection,
+    ],
+    () => refillChapters(db()),
+  )
 
   return {
     offerFile: (file) => offered.set(file.chosen, file),

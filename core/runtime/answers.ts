@@ -94,13 +94,13 @@ export class Answers {
   }
 
   /** Each of these operations fails when `work` does. */
-  before(operations: readonly AnyOperation[], work: () => void): void {
+  before(operations: readonly AnyOperation[], work: () => Promise<void> | void): void {
     for (const { id, name } of operations) {
       const known = this.#answerers.get(id)
       if (!known) throw new Error(`nobody answers ${name}`)
       const answer: Answerer = (from, port) => {
-        work()
-        return known.answer(from, port)
+        const pending = work()
+        return pending ? pending.then(() => known.answer(from, port)) : known.answer(from, port)
       }
       this.#answerers.set(id, { ...known, answer })
     }

@@ -41,7 +41,7 @@ const wordColumns: readonly (readonly [table: string, column: string, Words, sub
 
 interface MendedTexts {
   readonly rows: number
-  /** Tables that have lost rows by it. */
+  /** Tables that have lost something by it that the person may miss. */
   readonly shortened: ReadonlySet<string>
 }
 
@@ -49,19 +49,27 @@ interface MendedTexts {
 export function mendTexts(db: Database, which: TableLength): MendedTexts {
   const shortened = new Set<string>()
   let rows = 0
-  const mend = (table: string, column: string, isBroken: string, substitute: Substitute) => {
+  const mend = (
+    table: string,
+    column: string,
+    isBroken: string,
+    substitute: Substitute,
+    isMissed?: string,
+  ) => {
+    const sql = `SELECT 1 FROM ${table} WHERE ${isMissed} AND ${isBroken}`
+    const misses = isMissed !== undefined && db.get(sql) !== undefined
     const { changes } =
       substitute === undefined
         ? db.run(`DELETE FROM ${table} WHERE ${isBroken}`)
         : db.run(`UPDATE ${table} SET ${column} = ? WHERE ${isBroken}`, substitute)
     rows += changes
-    if (changes > 0 && substitute === undefined) shortened.add(table)
+    if (misses || (changes > 0 && substitute === undefined)) shortened.add(table)
   }
-  for (const { table, column, type, substitute } of storedJson) {
+  for (const { table, column, type, substitute, isMissed } of storedJson) {
     if (lengthOf(table) !== which) continue
     const name = `is_broken_${table}_${column}`
     db.define(name, (stored) => (typeof stored === 'string' && !isStoredValueOf(type, stored) ? 1 : 0))
-    mend(table, column, `${name}(${column})`, substitute)
+    mend(table, column, `${name}(${column})`, substitute, isMissed)
   }
   for (const [table, column, { members }, substitute] of wordColumns)
     if (lengthOf(table) === which)

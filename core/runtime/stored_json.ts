@@ -20,6 +20,7 @@ import {
   text,
   union,
 } from '../../protocol/wire/wire.ts'
+import { isOfBuiltInBook } from '../learning/books/built_in_book.ts'
 import { parseJson } from './parse_json.ts'
 
 /** What stands in for a text that nobody understands; where nothing can, its row goes. */
@@ -30,6 +31,8 @@ interface StoredJson {
   readonly column: string
   readonly type: Type<unknown>
   readonly substitute: Substitute
+  /** A condition for rows whose text the person will miss, though the row stays. */
+  readonly isMissed: string | undefined
 }
 
 const texts = list(text)
@@ -104,11 +107,18 @@ const StoredCard = record('StoredCard', { ...CardSession.fields, draft: optional
 const noFigures = `{"qualityNotices":[],"imageOnlyPages":[],"multiColumnPages":[],"tablePages":[],
   "unitKind":"documentBlocks","unitCount":0,"characterCount":0,"sectionCount":0}`
 
-const column = (table: string, name: string, type: Type<unknown>, substitute?: Substitute): StoredJson => ({
+const column = (
+  table: string,
+  name: string,
+  type: Type<unknown>,
+  substitute?: Substitute,
+  isMissed?: string,
+): StoredJson => ({
   table,
   column: name,
   type,
   substitute,
+  isMissed,
 })
 
 /** Every column that holds JSON, with the shape that whoever reads it relies on. */
@@ -143,7 +153,8 @@ export const storedJson: readonly StoredJson[] = [
   column('learning_material', 'figures', Figures, noFigures),
   column('learning_passage', 'headings', texts, '[]'),
   column('learning_passage', 'area', PassageArea, null),
-  column('learning_unit', 'content', Unit, null),
+  // What no model has written is made again as it was.
+  column('learning_unit', 'content', Unit, null, `is_by_rule = 0 AND NOT ${isOfBuiltInBook}`),
   column('learning_task', 'materials', texts),
   column('learning_task', 'items', list(LearningTaskItem)),
   column('learning_task', 'failure', LearningTaskFailure, null),

@@ -11,6 +11,10 @@ export const builtInBookIds = [
 ] as const
 export type BuiltInBookId = (typeof builtInBookIds)[number]
 
+/** A condition for what stands in a notebook that was made from one of them. */
+export const isOfBuiltInBook = `notebook_id IN
+  (SELECT notebook_id FROM learning_book WHERE book_id IN (${builtInBookIds.map((id) => `'${id}'`)}))`
+
 /** A book that comes with the browser: a chapter for each card. */
 export interface BuiltInBook {
   readonly id: BuiltInBookId

@@ -13,12 +13,12 @@ import { goalOf } from './learning_map.ts'
 import { windowToOpen } from './sections.ts'
 import {
   allStudiedUnits,
-  contentOfSection,
   isDue,
   isPassed,
   nextDueMs,
   readStudy,
   type StudiedUnit,
+  sectionOf,
 } from './study_store.ts'
 import { windowOfBlock } from './windows.ts'
 
@@ -111,8 +111,9 @@ function choose(candidates: readonly Candidate[], budget: number): Candidate[] {
 
 function taskOf(db: ReadableDb, { notebook, unit: { id: sectionId, title }, kind }: Candidate): DailyTask {
   const action = () => {
-    if (kind === 'study') return DailyTaskAction.of.study()
-    const section = contentOfSection(db, notebook.id, sectionId)
+    const { content: section } = sectionOf(db, notebook.id, sectionId)
+    // Damage may have taken the text of one that was begun.
+    if (kind === 'study' || !section) return DailyTaskAction.of.study()
     const study = readStudy(db, section)
     return kind === 'continue'
       ? DailyTaskAction.of.continue({ windowIndex: windowToOpen(db, section, study) })

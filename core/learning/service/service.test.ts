@@ -7,6 +7,7 @@ import { LearningAnswer, type LessonActivity } from '../../../protocol/learning/
 import { BlockAnswer } from '../../../protocol/learning/blocks.ts'
 import * as notebooks from '../../../protocol/learning/notebooks.ts'
 import * as calls from '../../../protocol/learning/service.ts'
+import { getStorageReport } from '../../../protocol/lost_data.ts'
 import { OperationError } from '../../../protocol/wire/wire.ts'
 import { startAiServer } from '../../../tests/ai_server.ts'
 import { answerLearning } from '../../../tests/learning_model.ts'
@@ -14,6 +15,7 @@ import { pdfFile } from '../../../tests/pdf_file.ts'
 import { readBuiltInBooks } from '../books/read_books.ts'
 import { buildClozeTokenBank } from '../judging/blocks_of_card.ts'
 import { testNotebook } from '../test_notebook.ts'
+import { dailyFlow } from './daily_plan.ts'
 
 const day = 86_400_000
 
@@ -141,6 +143,30 @@ test('a card goes on where it was left when everything was killed, and a second 
   const afresh = await later.window(1)
   assert.deepEqual([afresh.sessions, afresh.results, afresh.activeFollowups], [[half], [], []])
   assert.equal((await later.units())[0]?.progress, 'needsReview')
+})
+
+test('a damaged chapter comes back from its book; of a lesson that a model wrote, the person hears that it is lost', async (t) => {
+  const first = await learner(t)
+  const shown = await first.window()
+  const spoiled = async (person: typeof first) => {
+    person.core.db().run("UPDATE learning_unit SET content = '{x' WHERE id = ?", person.section.sectionId)
+    person.core.close()
+    const next = await learner(t, person.folder)
+    const { window } = await next.call(calls.openSection, first.section)
+    const { lost, copyPath } = await next.call(getStorageReport)
+    return { next, window, lost, isKept: copyPath !== undefined }
+  }
+  const { next, ...chapter } = await spoiled(first)
+  assert.deepEqual(chapter, { window: shown, lost: [], isKept: false })
+
+  await next.send(6, next.submission(BlockAnswer.of.diagnosticMcq({ selected: 0 })))
+  next.core.db().run("UPDATE learning_book SET book_id = 'shared-' || book_id")
+  const { next: last, ...lesson } = await spoiled(next)
+  assert.deepEqual(lesson, { window: undefined, lost: ['notebooks'], isKept: true })
+  // As long as nobody has written it again.
+  last.core.db().run('UPDATE learning_unit SET content = NULL')
+  const [block] = dailyFlow(last.core.db(), 'standard').blocks
+  assert.equal(block?.tasks[0]?.action.tag, 'study')
 })
 
 /** To the questions of a book's first section, which are its cards from the sixth on. */
