@@ -35,9 +35,18 @@ test('what features add to a menu stands in its place in both layouts', async (t
     // At this key the engine has a menu of its own, which could remove our window for good.
     await window.waitForSelector(`[data-testid="${mainMenu}"]`)
     await pressKey(window, 'Alt+f')
-    const chat = size === desktop.size ? ['Vexlan AI', '-'] : []
     const page = ['Share', 'Add Bookmark', 'Downloads', 'Extensions', '-']
-    const list = ['Account', 'Bookmarks', 'Learning', 'Settings', '-', ...chat, 'All Tabs', 'New Tab']
+    const list = [
+      'Account',
+      'Bookmarks',
+      'Learning',
+      'Settings',
+      '-',
+      'Vexlan AI',
+      '-',
+      'All Tabs',
+      'New Tab',
+    ]
     await eventually(() => rows(window), [...page, ...list])
     await closeMenu(window)
     await press(window, pageMenu)

@@ -13,7 +13,6 @@ import { pair } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { deferredServices } from '../../shell/deferred_services.ts'
 import { syncedScreens } from '../../sync/synced_screens.ts'
-import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { agentQuestionsProvider } from '../agent/questions/agent_questions.ts'
 import { aiAgentAvailable } from '../switch/ai_switch.ts'
 import { ordinaryChats } from './conversation/conversation_in_front.ts'
@@ -51,8 +50,7 @@ export async function showChat(threadId: string): Promise<void> {
 onWindowCommand('askQuickQuestion', toggleQuickQuestion)
 mainMenu.add('quick-qa', (get) => {
   const [question] = get(agentQuestionsProvider)
-  // A phone has other ways to begin a chat, but none back to one that waits.
-  if (!get(aiAgentAvailable) || !(question || get(desktopLayoutProvider))) return undefined
+  if (!get(aiAgentAvailable)) return undefined
   return {
     title: 'Vexlan AI',
     subtitle: question && pair('等待你的回答', 'Waiting for you'),
