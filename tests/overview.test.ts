@@ -261,7 +261,7 @@ test('by keyboard a person goes through the cards, closes one, opens one and com
   await element(overview.window, 'workspace-scene-fullscreen')
 })
 
-test('a new group gets a name past the last window, a tab of its own, and is there after a restart', async (t) => {
+test('a new group gets a name past the last window, a tab of its own, is there after a restart, and can be renamed and deleted', async (t) => {
   const profile = newProfile()
   const browser = await openTestBrowser(t, { profile, size: phone, movesAsForPeople: true })
   const overview = await Overview.open(browser)
@@ -300,6 +300,16 @@ test('a new group gets a name past the last window, a tab of its own, and is the
   await again.window.mouse.move(x + width / 2, y + height / 2)
   await again.window.mouse.wheel({ deltaY: 100 })
   await isChosen('Private', again)
+
+  await again.press('browser-tab-more-button')
+  await again.press('manage-tab-groups')
+  await again.window.locator('[data-testid^="tab-group-"] ::-p-text(Reading list)').click()
+  await again.window.locator('[data-testid="tab-group-name-field"]').fill('Books')
+  await again.press('tab-group-name-save')
+  await eventually(windows, ['1 Tab', 'Books', 'Private', ''])
+  await again.window.locator('[data-testid^="tab-group-delete-"]').click()
+  await again.press('tab-group-delete-confirm')
+  await eventually(windows, ['1 Tab', 'Private', ''])
 })
 
 test('in a window of another width the card of the page in front shows how the page looks there', async (t) => {

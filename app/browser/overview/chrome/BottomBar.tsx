@@ -40,7 +40,6 @@ export function BottomBar({ width }: { readonly width: number }) {
         entries={entries}
         selectedIndex={selectedIndex}
         position={windowPager.position}
-        isExpanded={state.phase === 'sliderDragging' || state.phase === 'settling'}
         width={width}
         onSelected={(index) => windowPager.select(index)}
         onDragStart={() => windowPager.beginSliderDrag()}

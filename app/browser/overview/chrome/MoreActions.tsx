@@ -1,18 +1,29 @@
 import { useAtomValue } from 'jotai'
-import { Ellipsis, Link, Trash2 } from 'lucide-react'
+import { Ellipsis, Link, List, Trash2 } from 'lucide-react'
 import { GlassMenuButton } from '../../../design/menus/GlassMenuButton.tsx'
 import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
 import { currentTranslations, useTexts } from '../../../l10n/l10n.ts'
 import { FeatureDoor } from '../../../platform/feature_door.ts'
+import { store } from '../../../platform/store.ts'
 import { browserWindowProvider, type WorkspaceWindow } from '../../workspace/workspace.ts'
 import { closingTabsProvider } from '../closing_tabs.ts'
 import { closeAllFromScreen, copyLinks, linksOf } from '../overview_commands.ts'
+import { manageTabGroups } from '../tab_groups/manage_tab_groups.tsx'
+import { tabGroupsProvider } from '../tab_groups/tab_groups.ts'
 
 /** What can be done with all tabs of a window, in this order. A feature adds its own. */
 export const windowActions = new FeatureDoor<
-  'copyLinks' | 'bookmarkTabs',
+  'manageTabGroups' | 'copyLinks' | 'bookmarkTabs',
   (window: WorkspaceWindow) => MenuEntry
->(['copyLinks', 'bookmarkTabs'])
+>(['manageTabGroups', 'copyLinks', 'bookmarkTabs'])
+
+windowActions.add('manageTabGroups', () => ({
+  id: 'manage-tab-groups',
+  title: currentTranslations().browser.tabOverview.manageTabGroups,
+  icon: List,
+  enabled: store.get(tabGroupsProvider).length > 0,
+  onSelected: manageTabGroups,
+}))
 
 windowActions.add('copyLinks', ({ tabIds }) => {
   const links = linksOf(tabIds)

@@ -7,7 +7,6 @@ import { WindowBarIndicator } from '../../../design/pieces/WindowBarIndicator.ts
 import { followDrag } from '../../../design/press/follow_drag.ts'
 import { GlassDecoratedBox } from '../../../design/surface/GlassDecoratedBox.tsx'
 import { useEntryWidths } from './use_entry_widths.ts'
-import { useExpansion } from './use_expansion.ts'
 import styles from './WindowBar.module.css'
 import { entrySpacing, layOutWindowBar } from './window_bar_layout.ts'
 
@@ -26,8 +25,6 @@ interface WindowBarProps {
   readonly selectedIndex: number
   /** In entries; between two of them on the way. */
   readonly position: Animated
-  /** Takes more room, while somebody moves through the windows. */
-  readonly isExpanded: boolean
   readonly width: number
   readonly onSelected: (index: number) => void
   /** All in entries, towards the last one. */
@@ -49,19 +46,23 @@ export function WindowBar(props: WindowBarProps) {
   const bar = useRef<HTMLDivElement>(null)
   const row = useRef<HTMLDivElement>(null)
   const widths = useEntryWidths(row, entries)
-  const expansion = useExpansion(props.isExpanded)
 
-  const layOut = (at: number, expanded: number) =>
-    layOutWindowBar({ widths, position: at, expansion: expanded, barWidth: width })
-  const parts = useMotionStyle([position, expansion], (at, expanded) => ({
-    columnGap: `${layOut(at, expanded).buttonGap}px`,
+  const layOut = (at: number) => layOutWindowBar({ widths, position: at, barWidth: width })
+  const parts = useMotionStyle([position], (at) => ({
+    columnGap: `${layOut(at).buttonGap}px`,
   }))
-  const capsule = useMotionStyle([position, expansion], (at, expanded) => {
-    const { capsuleWidth, rowLeft, edgeFade } = layOut(at, expanded)
-    return { width: `${capsuleWidth}px`, '--row': `${rowLeft}px`, '--edge': `${edgeFade}px` }
+  const capsule = useMotionStyle([position], (at) => {
+    const { capsuleWidth, rowLeft, fades } = layOut(at)
+    const [left, right] = fades
+    return {
+      width: `${capsuleWidth}px`,
+      '--row': `${rowLeft}px`,
+      '--left-fade': `${left}px`,
+      '--right-fade': `${right}px`,
+    }
   })
-  const mark = useMotionStyle([position, expansion], (at, expanded) => {
-    const place = layOut(at, expanded).mark
+  const mark = useMotionStyle([position], (at) => {
+    const place = layOut(at).mark
     return { left: `${place?.left ?? 0}px`, width: `${place?.width ?? 0}px` }
   })
 

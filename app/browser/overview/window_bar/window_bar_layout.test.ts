@@ -2,33 +2,30 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { entrySpacing, layOutWindowBar } from './window_bar_layout.ts'
 
-test('with one window the bar is as wide as its two entries', () => {
-  const bar = layOutWindowBar({ widths: [100, 76], position: 0, expansion: 0, barWidth: 382 })
-  assert.deepEqual(bar, {
+test('a bar whose entries have room is as wide as they are', () => {
+  assert.deepEqual(layOutWindowBar({ widths: [100, 76], position: 0, barWidth: 382 }), {
     capsuleWidth: 100 + 2 + 76 + 6,
     buttonGap: 26,
     rowLeft: 3,
-    edgeFade: 0,
+    fades: [0, 0],
     mark: { left: 3, width: 100 },
   })
 })
 
-test('at rest the current entry is seen whole, with the one before it', () => {
-  const widths = [100, 80, 120, 90, 76]
-  const bar = layOutWindowBar({ widths, position: 2, expansion: 0, barWidth: 382 })
-  assert.deepEqual([bar.capsuleWidth, bar.rowLeft], [80 + 2 + 120 + 6, 3 - 102])
-  assert.deepEqual(bar.mark, { left: 3 + 82, width: 120 })
-  const narrow = layOutWindowBar({ widths, position: 2, expansion: 0, barWidth: 220 })
-  assert.equal((narrow.mark?.left ?? 0) + (narrow.mark?.width ?? 0), narrow.capsuleWidth - 3)
-})
-
-test('while it moves the current entry is in the middle, and the buttons beside the bar stay where they are', () => {
-  const widths = [100, 100, 100, 100, 100, 100]
-  const bar = layOutWindowBar({ widths, position: 2.5, expansion: 1, barWidth: 306 })
-  assert.deepEqual([bar.capsuleWidth, bar.buttonGap], [306 - 2 * (44 + 8), 8])
-  assert.deepEqual(bar.mark, { left: 3 + 48, width: 100 })
-  const few = layOutWindowBar({ widths: [100, 76], position: 0, expansion: 1, barWidth: 382 })
-  assert.deepEqual([few.capsuleWidth, few.buttonGap, few.edgeFade], [100 + 2 + 76 + 6, 26, 0])
+test('on the smallest phone a part of the next window is seen beside a group, and the rest fades', () => {
+  const windows = { widths: [86, 80, 84, 76], barWidth: 312 }
+  const seen = 312 - 2 * (44 + 8) - 6
+  assert.deepEqual(layOutWindowBar({ ...windows, position: 0 }), {
+    capsuleWidth: seen + 6,
+    buttonGap: 8,
+    rowLeft: 3,
+    fades: [0, 40],
+    mark: { left: 3, width: 86 },
+  })
+  const { mark, fades } = layOutWindowBar({ ...windows, position: 1 })
+  assert.deepEqual([mark, fades], [{ left: 3 + (seen - 80) / 2, width: 80 }, [27, 40]])
+  const long = layOutWindowBar({ widths: [86, 184, 76], barWidth: 312, position: 1 })
+  assert.deepEqual(long.fades, [9, 9], 'the name of the current one is read whole')
 })
 
 test('a finger moves from entry to entry as far as these are apart', () => {

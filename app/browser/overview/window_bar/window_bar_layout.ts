@@ -3,8 +3,6 @@ interface BarState {
   /** What the entries take, once they have been measured. */
   readonly widths: readonly number[]
   readonly position: number
-  /** From 0, with two entries, to 1, with something of those beside them. */
-  readonly expansion: number
   readonly barWidth: number
 }
 
@@ -14,39 +12,41 @@ export interface BarLayout {
   readonly buttonGap: number
   /** Where the row of entries begins, from the capsule's left edge. */
   readonly rowLeft: number
-  /** Over how much of its edges the row fades: there is more of it than is seen. */
-  readonly edgeFade: number
+  /** Over how much of its left and right edge the row fades where it goes on, never over the current entry. */
+  readonly fades: readonly [left: number, right: number]
   /** The mark under the current entry, from the same edge. None before the entries have been measured. */
   readonly mark: { readonly left: number; readonly width: number } | undefined
 }
 
 const buttonSize = 44
-/** What is left of the gap when the capsule has grown into it: the buttons stay where a finger has seen them. */
-const narrowGap = 8
+const [narrowGap, wideGap] = [8, 26]
 export const entryGap = 2
 const padding = 3
+const longestFade = 40
 
-export function layOutWindowBar({ widths, position, expansion, barWidth }: BarState): BarLayout {
-  const gap = clamp((barWidth - 2 * buttonSize - 152 - 2 * padding) / 2, 0, 26)
-  const room = clamp(barWidth - 2 * (buttonSize + gap), 0, barWidth)
-  if (widths.length === 0)
-    return { capsuleWidth: room, buttonGap: gap, rowLeft: padding, edgeFade: 0, mark: undefined }
+/** As many entries as there is room for, with the current one in the middle where they are more. */
+export function layOutWindowBar({ widths, position, barWidth }: BarState): BarLayout {
   const row = new EntryRow(widths)
-  const collapsedWidth = clamp(row.widthOfPair(position) + 2 * padding, 0, room)
-  const missing = Math.max(row.width + 2 * padding - collapsedWidth, 0)
-  const growth = expansion * Math.min(missing / 2, Math.max(gap - narrowGap, 0))
-  const capsuleWidth = collapsedWidth + 2 * growth
+  const wanted = widths.length === 0 ? barWidth : row.width + 2 * padding
+  const buttonGap = clamp((barWidth - 2 * buttonSize - wanted) / 2, narrowGap, wideGap)
+  const capsuleWidth = clamp(barWidth - 2 * (buttonSize + buttonGap), 0, wanted)
+  if (widths.length === 0)
+    return { capsuleWidth, buttonGap, rowLeft: padding, fades: [0, 0], mark: undefined }
   const inner = Math.max(capsuleWidth - 2 * padding, 1)
-  const scroll = mix(row.collapsedScroll(position, inner), row.expandedScroll(position, inner), expansion)
+  const hidden = row.width - inner
+  const scroll = clamp(row.centreAt(position) - inner / 2, 0, hidden)
 
-  const markWidth = Math.min(row.widthAt(position), inner)
-  const markLeft = clamp(row.offsetAt(position) - scroll, 0, inner - markWidth)
+  const width = Math.min(row.widthAt(position), inner)
+  const left = clamp(row.offsetAt(position) - scroll, 0, inner - width)
   return {
     capsuleWidth,
-    buttonGap: gap - growth,
+    buttonGap,
     rowLeft: padding - scroll,
-    edgeFade: row.width > inner ? 40 * expansion : 0,
-    mark: { left: padding + markLeft, width: markWidth },
+    fades: [
+      Math.min(longestFade, scroll, left),
+      Math.min(longestFade, hidden - scroll, inner - left - width),
+    ],
+    mark: { left: padding + left, width },
   }
 }
 
@@ -86,26 +86,6 @@ class EntryRow {
 
   centreAt(position: number): number {
     return this.offsetAt(position) + this.widthAt(position) / 2
-  }
-
-  /** The current entry with the one before it, at the start with the one after it. */
-  widthOfPair(position: number): number {
-    const last = this.#widths.length - 1
-    const first = clamp(clamp(Math.round(position), 0, last) - 1, 0, Math.max(last - 1, 0))
-    return this.#widths.slice(first, first + 2).reduce((sum, width) => sum + width + entryGap, -entryGap)
-  }
-
-  /** The entry before the current one begins at the left edge, as long as the current one is seen whole. */
-  collapsedScroll(position: number, room: number): number {
-    if (room >= this.width) return (this.width - room) / 2
-    const within = (scroll: number) => clamp(scroll, 0, this.width - room)
-    const end = this.offsetAt(position) + this.widthAt(position)
-    return clamp(this.offsetAt(position - 1), within(end - room), within(this.offsetAt(position)))
-  }
-
-  expandedScroll(position: number, room: number): number {
-    if (room >= this.width) return (this.width - room) / 2
-    return clamp(this.centreAt(position) - room / 2, 0, this.width - room)
   }
 
   #between(values: readonly number[], position: number): number {

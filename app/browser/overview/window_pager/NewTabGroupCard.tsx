@@ -8,6 +8,7 @@ import { pair, useTexts } from '../../../l10n/l10n.ts'
 import type { Size } from '../grid_geometry.ts'
 import { createTabGroupFromOverview } from '../overview_commands.ts'
 import { windowPager } from '../overview_windows.ts'
+import { longestGroupName } from '../tab_groups/tab_groups.ts'
 import styles from './NewTabGroupCard.module.css'
 import { newGroupLook, revealOf } from './new_group_geometry.ts'
 
@@ -15,8 +16,6 @@ interface NewTabGroupCardProps {
   readonly size: Size
   readonly windowCount: number
 }
-
-const longestName = 48
 
 /** Lies behind the last window. Slid into view, it asks for the name of a new one. */
 export function NewTabGroupCard({ size, windowCount }: NewTabGroupCardProps) {
@@ -109,7 +108,7 @@ export function NewTabGroupCard({ size, windowCount }: NewTabGroupCardProps) {
           <input
             ref={field}
             value={name}
-            maxLength={longestName}
+            maxLength={longestGroupName}
             placeholder={texts.newWindow}
             aria-label={texts.newWindow}
             autoComplete="off"
