@@ -31,6 +31,7 @@ export function DownloadRow({ item, isCompact }: DownloadRowProps) {
       data-testid={`browser-download-history-${id}`}
       isCompact={isCompact}
       leading={<DownloadKindTile item={item} size={isCompact ? 36 : 48} />}
+      isFile
       title={item.fileName.trim() || downloadHostLabel(url)}
       subtitle={
         <>

@@ -2,6 +2,7 @@ import type { CSSProperties } from 'react'
 import { downloadFileExtension } from '../../../protocol/download_kind.ts'
 import type { DownloadItem, DownloadSummary } from '../../../protocol/downloads.ts'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { FileName } from '../../design/lists/FileName.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
 import styles from './DownloadSummary.module.css'
 import { classifyDownloadFile, downloadFileKinds } from './download_kinds.ts'
@@ -55,7 +56,9 @@ export function RecentDownloadCard({ item }: { readonly item: DownloadItem }) {
         <Icon size={42} />
       </span>
       <span className={styles.texts}>
-        <span className={styles.name}>{item.fileName}</span>
+        <span className={styles.name}>
+          <FileName name={item.fileName} />
+        </span>
         {formatDownloadSize(item.totalBytes ?? item.receivedBytes)}
       </span>
       <GlassActionButton

@@ -4,6 +4,7 @@ import type { ReactNode } from 'react'
 import { chooseDownloadFileName } from '../../../protocol/download_name.ts'
 import type { DownloadStartRequest } from '../../../protocol/web_view/web_view.ts'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { FileName } from '../../design/lists/FileName.tsx'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
 import { useNoticed } from '../../design/press/noticed.ts'
 import { pair } from '../../l10n/l10n.ts'
@@ -25,8 +26,8 @@ export function DownloadQuestion({ request }: { readonly request: DownloadStartR
           {badge.length > 0 && badge.length <= 4 ? badge : <FileText aria-hidden size={20} />}
         </span>
         <span className={styles.texts}>
-          <span className={styles.name} title={name}>
-            {name}
+          <span className={styles.name}>
+            <FileName name={name} />
           </span>
           <span className={styles.details}>
             <span className={styles.size}>
@@ -53,7 +54,7 @@ export function DownloadsQuestion({ requests }: { readonly requests: DownloadReq
         <span className={styles.texts} data-testid="browser-download-confirm-rest">
           {all.slice(0, namesShown).map((request) => (
             <span key={request.url} className={styles.name}>
-              {chooseDownloadFileName(request)}
+              <FileName name={chooseDownloadFileName(request)} />
             </span>
           ))}
           {rest > 0 && (

@@ -96,7 +96,7 @@ function writeContent(
     y = Math.max(y + 12, 118, 0.27 * height)
   }
   y = write(pen, message, left, y, {
-    ...{ size: Math.max(14, 0.032 * scale), weight: 700, lineHeight: 1.2, colour: ink, mostLines: 2, width },
+    ...{ size: Math.max(14, 0.032 * scale), weight: 700, lineHeight: 1.2, colour: ink, mostLines: 4, width },
   })
   const small = { weight: 500, colour: '#333333', width }
   const hintStyle = { ...small, size: Math.max(12, 0.024 * scale), lineHeight: 1.45, width: width - 10 }
@@ -106,7 +106,7 @@ function writeContent(
   // On a phone the hints need the room of the heading, which only repeats the message.
   if (neededLines <= 4) {
     y = write(pen, message, left, Math.max(y + 22, 0.42 * height), {
-      ...{ ...small, size: Math.max(13, 0.026 * scale), lineHeight: 1.35, mostLines: 2 },
+      ...{ ...small, size: Math.max(13, 0.026 * scale), lineHeight: 1.35, mostLines: 4 },
     })
   }
   const texts = currentTranslations().browser.loadError
