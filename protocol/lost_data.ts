@@ -12,6 +12,8 @@ export const LostData = enumeration('LostData', [
   'userscripts',
   'notebooks',
   'extensions',
+  'aiSettings',
+  'extensionLibrary',
 ])
 export type LostData = ValueOf<typeof LostData>
 

@@ -49,6 +49,8 @@ function messageOf({ lost, gone, copyPath }: Pick<StorageReport, 'lost' | 'gone'
     userscripts: pair('用户脚本', 'userscripts'),
     notebooks: pair('笔记本', 'notebooks'),
     extensions: pair('扩展程序', 'extensions'),
+    aiSettings: pair('AI 配置', 'AI settings'),
+    extensionLibrary: pair('账号扩展库', 'the extension library'),
     other: pair('其他数据', 'other data'),
   }
   const list = (kinds: readonly LostData[]) => kinds.map((each) => names[each]).join(pair('、', ', '))
@@ -61,8 +63,8 @@ function messageOf({ lost, gone, copyPath }: Pick<StorageReport, 'lost' | 'gone'
     lost.length > 0 && pair(`部分丢失：${list(lost)}。`, `Lost in part: ${list(lost)}.`),
     copyPath !== undefined &&
       pair(
-        `损坏的文件会保留到你删除此处的任何数据为止：${copyPath}`,
-        `The damaged file is kept until you delete any of your data here: ${copyPath}`,
+        `你在浏览器中删除历史记录、聊天等任何数据时，损坏的文件也会一并删除。在此之前，它保存在：${copyPath}`,
+        `The damaged file is deleted as soon as you delete history, a chat or other data in the browser. Until then, it is kept at: ${copyPath}`,
       ),
   ]
   return sentences.filter(Boolean).join(pair('', ' '))

@@ -47,14 +47,14 @@ const kinds: Readonly<Record<string, LostData | undefined>> = {
   preference: 'settings',
   site_setting: 'settings',
   reader_article: 'settings',
-  ai_provider: 'settings',
-  ai_model: 'settings',
-  ai_agent: 'settings',
+  ai_provider: 'aiSettings',
+  ai_model: 'aiSettings',
+  ai_agent: 'aiSettings',
   user_script: 'userscripts',
   user_script_value: 'userscripts',
   user_script_file: undefined,
-  extension_catalog: 'extensions',
   extension: 'extensions',
+  extension_catalog: 'extensionLibrary',
   extension_kept: undefined,
   extension_device: undefined,
   extension_restore: undefined,
@@ -85,8 +85,19 @@ const order: readonly LostData[] = [...new Set([...Object.values(kinds), 'other'
   (kind) => kind !== undefined,
 )
 
-/** These may stand there with nothing in them. */
-const containers = new Set(['agent_thread', 'extension_catalog'])
+/** Where only these are left, a person finds nothing. */
+const accessories = new Set([
+  'agent_thread',
+  'agent_image',
+  'learning_passage',
+  'learning_concept',
+  'learning_study',
+  'learning_activity_draft',
+  'learning_submission',
+  'ai_model',
+  'ai_agent',
+  'user_script_value',
+])
 
 interface Losses {
   /** Of what some is gone. */
@@ -123,7 +134,7 @@ export function noteLostTables(db: WritableDb, tables: ReadonlySet<string>): boo
 }
 
 function isAnyLeft(db: ReadableDb, kind: LostData): boolean {
-  const tables = Object.keys(kinds).filter((table) => kinds[table] === kind && !containers.has(table))
+  const tables = Object.keys(kinds).filter((table) => kinds[table] === kind && !accessories.has(table))
   // Nobody knows what else there was.
   return tables.length === 0 || tables.some((table) => db.get(`SELECT 1 FROM ${table} LIMIT 1`) !== undefined)
 }
