@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
+import { eventually } from './eventually.ts'
 import type { TestPrompts } from './page_prompts_window.tsx'
 import { openWindow } from './prompts_window.ts'
 import type { TestTabs } from './tabs_window.ts'
@@ -124,6 +125,39 @@ test('a menu on a link opens it behind the page or copies it, and what the page 
   await told
   await browser.window.waitForFunction(() => !document.querySelector('[data-testid^="browser-link-context"]'))
   assert.equal(await browser.pasted(), site.url('/next'))
+})
+
+test('in a menu on a page, only the entry that the mouse or a key has come to is marked', async (t) => {
+  const site = await startTestSite(t, { '/': '<body>Words' })
+  const browser = await shared.startAnew()
+  const { window } = browser
+  const page = await browser.open(site.url('/'))
+  await browser.untilShown(site.url('/'))
+  const marked = () =>
+    window.$$eval('[role="menuitem"]:is([data-hovered], [data-focus-visible], :focus)', (entries) =>
+      entries.map((entry) => entry.getAttribute('data-testid')),
+    )
+  const reload = 'browser-page-context-reload'
+  const openMenu = async () => {
+    await page.mouse.click(300, 300, { button: 'right' })
+    const entry = await element(window, reload)
+    await window.waitForFunction((menu) => menu?.checkVisibility({ opacityProperty: true }), {}, entry)
+    await drawn(window)
+    return entry?.boundingBox()
+  }
+  const { x = 0, y = 0 } = (await openMenu()) ?? {}
+  await window.keyboard.press('Escape')
+  await window.waitForSelector('[role="menu"]', { hidden: true })
+
+  // The window sees where the mouse comes to the page, and not where it goes there.
+  await window.mouse.move(x + 40, y + 20)
+  await openMenu()
+  assert.deepEqual(await marked(), [])
+  await window.mouse.move(x + 40, y - 200)
+  await window.mouse.move(x + 42, y + 20)
+  await eventually(marked, [reload])
+  await window.keyboard.press('Escape')
+  await window.waitForSelector('[role="menu"]', { hidden: true })
 })
 
 test("a right click on a page or on one of our own screens never opens the engine's menu of the window", async (t) => {

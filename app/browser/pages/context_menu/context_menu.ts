@@ -1,5 +1,6 @@
 import { ClipboardCopy } from 'lucide-react'
-import type { PointerReport, PressedPlace } from '../../../../protocol/page_reports.ts'
+import { setInteractionModality } from 'react-aria/useFocusVisible'
+import type { PersonAct, PointerReport, PressedPlace } from '../../../../protocol/page_reports.ts'
 import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
 import { showGlassContextMenu } from '../../../design/menus/show_glass_context_menu.ts'
 import { isTextEditedIn } from '../../../design/press/pointer_target.ts'
@@ -22,15 +23,26 @@ export const contextMenuParts = new FeatureDoor<
 /** A right click in a page opens our menu where the engine's has nothing to offer, and a long press on a link does. */
 addTabPageService((tab) => {
   let pressedAt = { x: innerWidth / 2, y: innerHeight / 2 }
+  let modality: 'pointer' | 'keyboard' = 'pointer'
   return {
     onWebViewCreated: (page) => {
       page.onPageMessage('pointer', (value) => {
         const { phase, screenX, screenY } = value as PointerReport
-        if (phase === 'down') pressedAt = { x: screenX - contentOrigin.x, y: screenY - contentOrigin.y }
+        if (phase !== 'down') return
+        pressedAt = { x: screenX - contentOrigin.x, y: screenY - contentOrigin.y }
+        modality = 'pointer'
+      })
+      page.onPageMessage('act', (act) => {
+        if ((act as PersonAct) !== 'press') modality = 'keyboard'
       })
     },
     onCreateContextMenu: (page, place) => {
-      if (page.isShown) show(pressedAt, entriesFor(tab, place))
+      if (!page.isShown) return
+      // The window knows only what was pressed in itself, and after a key the first entry would be marked.
+      setInteractionModality(modality)
+      const isOver = show(pressedAt, entriesFor(tab, place))
+      menusOverPages++
+      void isOver.then(() => menusOverPages--)
     },
   }
 })
@@ -63,20 +75,38 @@ function copyEntry(text: string): MenuEntry {
   }
 }
 
-function show({ x, y }: { readonly x: number; readonly y: number }, entries: readonly MenuEntry[]): void {
-  showGlassContextMenu({ anchor: new DOMRect(x, y), pressX: x, entries })
+function show(
+  { x, y }: { readonly x: number; readonly y: number },
+  entries: readonly MenuEntry[],
+): Promise<void> {
+  return showGlassContextMenu({ anchor: new DOMRect(x, y), pressX: x, entries }).result
 }
 
 const borderWidth = (outerWidth - innerWidth) / 2
 /** Where the window's content begins. Pages and frames know only the screen in common, and it learns as it goes. */
 let contentOrigin = { x: screenX + borderWidth, y: screenY + outerHeight - innerHeight - borderWidth }
+let mouse = { x: -1, y: -1 }
 addEventListener(
   'pointermove',
   ({ screenX, screenY, clientX, clientY }) => {
     contentOrigin = { x: screenX - clientX, y: screenY - clientY }
+    mouse = { x: clientX, y: clientY }
   },
   { capture: true, passive: true },
 )
+
+let menusOverPages = 0
+// To the window the mouse is still where it came to the page. An entry that comes to lie there would be marked, and Enter
+// would choose it.
+for (const crossing of ['pointerover', 'pointerout'] as const)
+  addEventListener(
+    crossing,
+    (event) => {
+      const isAtRest = event.clientX === mouse.x && event.clientY === mouse.y
+      if (menusOverPages > 0 && isAtRest) event.stopImmediatePropagation()
+    },
+    { capture: true },
+  )
 
 // The engine's own menu would print our toolbars and show their source, in a window with an address field of its own.
 addEventListener('contextmenu', (event) => {
