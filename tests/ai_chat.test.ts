@@ -156,6 +156,16 @@ test('the view goes along with an answer from when somebody is at its end until 
   }
 })
 
+test('who types on while a question is on its way keeps that in the field, and nothing of the question', async (t) => {
+  const { server, window, person } = await openChat(t)
+  server.replies.push({ text: ['One!'] })
+  await person.ask('One?')
+  await window.keyboard.type('Two?')
+  await person.reads('question: One?', `answer: One! ${notice}`)
+  const field = '[data-testid="notebook-chat-input-field"]'
+  assert.equal(await window.$eval(field, (each) => (each as HTMLTextAreaElement).value), 'Two?')
+})
+
 test('a question is answered again, changed and deleted in its place', async (t) => {
   const { server, browser, person } = await openChat(t)
   const talk = ['One', 'Two'].flatMap((word) => [`question: ${word}?`, `answer: ${word}! ${notice}`])

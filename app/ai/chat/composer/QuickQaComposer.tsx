@@ -61,10 +61,16 @@ export function QuickQaComposer({
       return
     }
     if (!canSend) return
+    // At once: the person may type on while the question is on its way.
+    setDraft('')
+    const putBack = () => setDraft((since) => [text, since].filter(Boolean).join('\n'))
     const failed = (await Promise.all(images.map(({ upload }) => upload))).find(
       ({ outcome }) => outcome === 'failure',
     )
-    if (failed?.outcome === 'failure') return sayNotAttached(failed.error)
+    if (failed?.outcome === 'failure') {
+      putBack()
+      return sayNotAttached(failed.error)
+    }
     sentFrom.current = body.current?.getBoundingClientRect()
     const uploads = images.map(({ id }) => id)
     const isTaken = await conversation.sendMessage(
@@ -73,10 +79,10 @@ export function QuickQaComposer({
     )
     if (!isTaken) {
       sentFrom.current = undefined
+      putBack()
       return
     }
     removeAttachments(threadId, images, { areSent: true })
-    if (store.get(conversation.draftProvider).trim() === text) setDraft('')
     // The answer needs the room that a keyboard on the screen takes.
     if (store.get(desktopLayoutProvider)) takeKeyboard()
     else field.current?.blur()
