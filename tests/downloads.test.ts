@@ -98,7 +98,8 @@ test('a file arrives under the name shown, with one request, wherever its page h
     await drawn(page)
     await page.click(button)
     await window.waitForSelector(`::-p-text(${name})`)
-    // The notice of the file before would lie over the buttons.
+    // They would lie over its buttons.
+    await window.waitForSelector('[data-testid="browser-feedback-floating-button"]', { hidden: true })
     await window.waitForFunction(() =>
       [...document.querySelectorAll('[role="status"] > * > *')].every(
         (notice) => getComputedStyle(notice).opacity === '0',

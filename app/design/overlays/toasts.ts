@@ -22,6 +22,9 @@ export const lastWaitingToastProvider = atom((get) =>
   Math.max(0, ...get(holds).map((hold) => (get(hold.isInFront) ? hold.lastId : 0))),
 )
 
+/** Whatever else floats above the page in front gives way then, too. */
+export const areToastsHeldBackProvider = atom((get) => get(holds).some(({ isInFront }) => get(isInFront)))
+
 /**
  * For what lies over a page alone: no layer of the window lies above the page and below that. Until the returned
  * function is called.

@@ -1,6 +1,7 @@
 import { type PrimitiveAtom, useAtomValue } from 'jotai'
 import { ChevronLeft, Ellipsis, FolderPlus, Plus } from 'lucide-react'
 import { memo, type ReactNode, useDeferredValue, useMemo, useRef } from 'react'
+import { ListPageHeader } from '../../../design/bars/ListPageHeader.tsx'
 import { PageScrollArea } from '../../../design/bars/PageScrollArea.tsx'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
@@ -177,12 +178,8 @@ function Header({ tree, folderId, onFolderSelected, onNewFolder }: HeaderProps) 
   const texts = useTexts().browser.bookmarks
   const folders = tree.nodes.filter(({ kind }) => kind === 'folder')
   return (
-    <header className={styles.header}>
-      <div className={styles.title}>
-        <div>
-          <h1>{texts.bookmarks}</h1>
-          <p>{texts.savedCount({ count: tree.bookmarks.length })}</p>
-        </div>
+    <>
+      <ListPageHeader title={texts.bookmarks} subtitle={texts.savedCount({ count: tree.bookmarks.length })}>
         <GlassActionButton
           icon={Plus}
           label={texts.createFolder}
@@ -190,7 +187,7 @@ function Header({ tree, folderId, onFolderSelected, onNewFolder }: HeaderProps) 
           data-testid="bookmark-create-folder"
           onPressed={onNewFolder}
         />
-      </div>
+      </ListPageHeader>
       {folders.length > 0 && (
         <div className={styles.chips}>
           <SelectionChipGroup
@@ -209,7 +206,7 @@ function Header({ tree, folderId, onFolderSelected, onNewFolder }: HeaderProps) 
           />
         </div>
       )}
-    </header>
+    </>
   )
 }
 

@@ -5,6 +5,7 @@ import { bottomBar } from '../../../browser/chrome/bottom_bar_controller.ts'
 import { pageAreaProvider, windowSizeProvider } from '../../../browser/chrome/page_area.ts'
 import { isCalmProvider } from '../../../browser/scene/scene_overlays.ts'
 import { useMotionStyle } from '../../../design/motion/motion.ts'
+import { areToastsHeldBackProvider } from '../../../design/overlays/toasts.ts'
 import { CountBadge } from '../../../design/pieces/CountBadge.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { pushPage } from '../../../design/routes/pages.ts'
@@ -22,7 +23,8 @@ const collapseAfterMs = 320
 /** Floats at an edge of the workspace, wherever the person has put it, and opens the feedback. */
 export function FeedbackFloatingButton() {
   const isCalm = useAtomValue(isCalmProvider)
-  return useAtomValue(feedbackButtonProvider) && !isCalm && <Button />
+  const isPageAsking = useAtomValue(areToastsHeldBackProvider)
+  return useAtomValue(feedbackButtonProvider) && !isCalm && !isPageAsking && <Button />
 }
 
 /** For as long as the browser runs. */
