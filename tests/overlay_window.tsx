@@ -1,5 +1,6 @@
 import './page_window.ts'
 import '../app/design/tokens.css'
+import { Check } from 'lucide-react'
 import { useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { GlassContextMenuTrigger } from '../app/design/menus/GlassContextMenuTrigger.tsx'
@@ -8,6 +9,7 @@ import { GlassModalHost } from '../app/design/overlays/GlassModalHost.tsx'
 import { showGlassSheet } from '../app/design/overlays/GlassPopupSheet.tsx'
 import { showGlassConfirmDialog } from '../app/design/overlays/glass_alert.tsx'
 import { glassModalStack } from '../app/design/overlays/overlay_stack.ts'
+import { showBrowserToast } from '../app/design/overlays/toasts.ts'
 import { PressableBox } from '../app/design/press/PressableBox.tsx'
 
 /** The window of `page_window.ts` with the overlay host around it, and a sheet from which a question opens. */
@@ -27,6 +29,13 @@ function Question() {
 
 const testOverlays = {
   openSheet: () => void openSheet(),
+
+  showToasts(): void {
+    const options = { action: { label: 'View', onPressed() {} }, stays: true }
+    showBrowserToast(Check, 'Download started', options)
+    showBrowserToast(Check, 'Download failed: the server has sent less than it had promised to send', options)
+    showBrowserToast(Check, 'Bookmark added', { stays: true })
+  },
 
   /** Opens and closes a sheet. When it was first drawn, and how many frames a second there were on its way in. */
   async sheetFigures(): Promise<{ firstFrameMs: number; framesPerSecond: number }> {

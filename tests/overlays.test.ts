@@ -107,3 +107,14 @@ test('over a live page, finger, mouse, right click and key choose from a menu th
   const chosen = () => window.$eval('[data-testid="bookmark"]', (element) => element.textContent)
   await eventually(chosen, 'Bookmark copy open delete copy')
 })
+
+test('each of several notices can be read', async () => {
+  const { browser } = await openPageWindow('tests/overlay_window.tsx')
+  const gaps = () =>
+    browser.window.$$eval('[role="status"] > * > *', (notices) => {
+      const places = notices.map((notice) => notice.getBoundingClientRect())
+      return places.slice(1).map(({ top }, at) => Math.round(top - (places[at]?.bottom ?? 0)))
+    })
+  await browser.window.evaluate('testOverlays.showToasts()')
+  await eventually(gaps, [8, 8])
+})

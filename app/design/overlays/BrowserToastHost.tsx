@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import type { ReactNode } from 'react'
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import styles from './BrowserToastHost.module.css'
 import { glassModalStackProvider, isHiddenBelow } from './overlay_stack.ts'
 import { hasPrivateLookProvider } from './private_look.ts'
@@ -16,12 +16,15 @@ export function BrowserToastHost({ children }: { children: ReactNode }) {
   const toasts = useAtomValue(browserToastProvider)
   const overlays = useAtomValue(glassModalStackProvider)
   const lastWaiting = useAtomValue(lastWaitingToastProvider)
+  const list = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => makeRoom(list.current?.children ?? []))
   const isPageOpen = isHiddenBelow(overlays)
   const isPrivate = useAtomValue(hasPrivateLookProvider) && !isPageOpen
   return (
     <>
       {children}
       <div
+        ref={list}
         role="status"
         className={styles.toasts}
         {...(isPrivate && { 'data-private': true, 'data-scheme': 'dark' })}
@@ -41,4 +44,17 @@ export function BrowserToastHost({ children }: { children: ReactNode }) {
       </div>
     </>
   )
+}
+
+const gap = 8
+
+/** Each stands above those that have come after it. One below the page has a place of its own. */
+function makeRoom(toasts: Iterable<Element>): void {
+  let lift = 0
+  for (const toast of [...toasts].reverse()) {
+    const card = toast.firstElementChild
+    if (!(card instanceof HTMLElement) || toast.hasAttribute('data-below-page')) continue
+    card.style.setProperty('--toast-lift', `${-lift}px`)
+    lift += card.offsetHeight + gap
+  }
 }

@@ -88,7 +88,6 @@ export function ToastMessage({
   return (
     <div
       className={styles.place}
-      data-stays={stays || undefined}
       inert={isCovered || isHeldBack}
       data-below-page={isBelowPage || undefined}
       data-covered={isCovered || undefined}
