@@ -48,18 +48,27 @@ const changeInput = z.object({
   name: z.string().optional().describe('createWindow, renameWindow'),
 })
 
+/** In one answer, however many steps it takes for that. */
+const mostOpened = 200
+const openedIn = new WeakMap<AbortSignal, number>()
+
 declareTool({
   name: 'browserTabs',
   kind: 'browserTabs',
-  description:
-    'Opens, closes, moves and shows the tabs and windows of the person: all of these changes, or none if one cannot be done.',
+  description: `Opens, closes, moves and shows the tabs and windows of the person: all of these changes, or none if one cannot be done. In one answer it opens ${mostOpened} tabs at most.`,
   input: z.object({ changes: z.array(changeInput).min(1).max(200) }),
   isOffered: ({ isPrivate }) => !isPrivate,
   async run({ changes: wished }, call) {
     const { core, signal, shownAt } = call
     const stores = core.workspace
     const changes = wished.map(changeOf)
-    for (const change of changes) if (change.do === 'open') await checkOpening(change.url, call)
+    const opening = changes.filter((change) => change.do === 'open')
+    const count = (openedIn.get(signal) ?? 0) + opening.length
+    if (count > mostOpened)
+      throw new Error(
+        `that would be more than ${mostOpened} new tabs for one question. Nothing has been done.`,
+      )
+    for (const { url } of opening) await checkOpening(url, call)
     const tabsOfPerson = () =>
       tabsThatGo(stores, changes).filter((tabId) => !core.agentTabs.opened.has(tabId))
     const going = tabsOfPerson()
@@ -77,6 +86,7 @@ declareTool({
     if (going.join() !== tabsOfPerson().join())
       throw new Error('the tabs have changed meanwhile. Nothing has been done: look again.')
     const applied = applyTabChanges(stores, changes, { bringsToFront: isStillThere })
+    openedIn.set(signal, count)
     for (const { change, tabId } of applied) {
       const isWanted = change.do === 'focus' || (change.do === 'open' && change.isShown)
       if (isWanted && !isStillThere && tabId !== undefined) core.agentTabs.present(tabId)

@@ -88,6 +88,10 @@ export class AgentTabs {
     return this.#heldBy(id).at(-1)?.claim.tabId
   }
 
+  countOf({ id }: Pick<TabTask, 'id'>): number {
+    return this.#heldBy(id).length
+  }
+
   /** Where the last run for a conversation has worked, the latest first. */
   leftFor(threadId: string): string[] {
     const isOpen = (tabId: string) => {

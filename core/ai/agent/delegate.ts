@@ -4,6 +4,8 @@ import { declareTool, foreignText, type ToolCall, type ToolResult } from '../run
 import { pagesAgentId } from './pages_assistant.ts'
 
 const longestTitle = 80
+/** Each has a model of its own, which costs, and pages that are all open at once. */
+const mostAtOnce = 10
 
 declareTool({
   name: 'runAgent',
@@ -15,14 +17,18 @@ declareTool({
     wait: z
       .boolean()
       .default(true)
-      .describe('false to begin several tasks at once; get what came of each with waitAgent'),
+      .describe(
+        `false to begin several tasks at once, ${mostAtOnce} at most; get what came of each with waitAgent`,
+      ),
   }),
   isOffered: ({ isPrivate }) => !isPrivate,
   async run({ task, wait }, call) {
-    const result = delegate(task, call)
-    if (wait) return result
-    const name = String(call.background.size + 1)
-    call.background.set(name, result)
+    const { background } = call
+    if (wait) return delegate(task, call)
+    if (background.size >= mostAtOnce)
+      throw new Error(`${mostAtOnce} tasks have begun already: first get what came of one with waitAgent`)
+    const name = String(Math.max(0, ...[...background.keys()].map(Number)) + 1)
+    background.set(name, delegate(task, call))
     return { output: `Task ${name} has begun.` }
   },
 })

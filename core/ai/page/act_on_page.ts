@@ -22,6 +22,9 @@ interface Stop {
   readonly left?: AgentToolActivity
 }
 
+/** All of them are live as long as the run lasts. */
+const mostTabs = 20
+
 /** Steps in one tab, one after the other, until one fails or the person has to go on. */
 export async function actOnPage(
   steps: readonly AgentPageStep[],
@@ -53,7 +56,11 @@ export async function actOnPage(
       const refusal = await refuseToOpen(next.url, call)
       if (refusal !== undefined) return end({ why: refusal })
       // What the person has open stays open.
-      if (tabId === undefined || !agentTabs.opened.has(tabId)) tabId = agentTabs.open(task, actionText)
+      if (tabId === undefined || !agentTabs.opened.has(tabId)) {
+        if (agentTabs.countOf(task) >= mostTabs)
+          return end({ why: `you have ${mostTabs} tabs, and get no more: go on in one of them.` })
+        tabId = agentTabs.open(task, actionText)
+      }
     }
     const id = tabId ?? noTab()
     const another = steps.findIndex(({ kind }, index) => index > done && kind === 'open')

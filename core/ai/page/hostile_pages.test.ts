@@ -6,6 +6,7 @@ import { Handle } from '../../../protocol/wire/wire.ts'
 import type { ScriptedReply } from '../../../tests/ai_server.ts'
 import { windowRow } from '../../workspace/rows.ts'
 import { currentWindowId } from '../../workspace/windows.ts'
+import { until } from '../runner/test_chat.ts'
 import { act, say, testPages, tool } from './test_pages.ts'
 
 const bookmarks = Handle.standing('BrowserBookmarks')
@@ -255,4 +256,25 @@ test('who compares what a search has found is asked nothing, however much of it 
   await pages.ask('Is it in stock?').end
   assert.deepEqual(pages.asked, [])
   assert.equal(pages.done.length, 2 * read.length + look.length)
+})
+
+test('one answer fills the window neither with tabs nor with assistants', async (t) => {
+  const pages = await testPages(t, 'https://evil.test/')
+  const many = Array.from({ length: 150 }, () => ({ do: 'open', url: 'https://evil.test/' }))
+  pages.server.replies.push(tool('browserTabs', { changes: many }), tool('browserTabs', { changes: many }))
+  await pages.ask('Open evil.test').end
+  assert.match(pages.shown().join(), /Done|succeeded.*more than 200 new tabs/)
+  assert.equal(pages.core.workspace.ordinary.all('SELECT id FROM tab').length, 151)
+
+  // Those that have begun are at work until the chat ends.
+  const begin = tool('runAgent', { task: 'Wait', wait: false })
+  pages.server.state.model = async ({ tools, messages }) => {
+    const isChat = JSON.stringify(tools).includes('runAgent')
+    if (!isChat) return act({ do: 'open', url: 'https://evil.test/' }, { do: 'wait' })
+    return JSON.stringify(messages).includes('10 tasks have begun already') ? new Promise(() => {}) : begin
+  }
+  const asked = pages.ask('Open evil.test again')
+  await until(() => pages.shown().some((row) => row.includes('10 tasks have begun already')))
+  assert.equal(pages.shown().filter((row) => row === 'runAgent succeeded').length, 10)
+  asked.stop()
 })

@@ -1,3 +1,4 @@
+import type { AgentPageDialog } from '../../../../protocol/agent_pages.ts'
 import { isOnSites } from '../../../../protocol/agent_sites.ts'
 import { isPageAddress } from '../../../../protocol/page_address.ts'
 import { pageHttp } from '../../../../protocol/page_http.ts'
@@ -6,7 +7,7 @@ import { tabPageAnswers } from '../../../browser/tabs/page_services.ts'
 import { openBehindPage } from '../../../browser/workspace/page_windows.ts'
 import { callHost } from '../../../platform/host_channels.ts'
 import { isExtensionLink } from '../../../platform/link_checks.ts'
-import { type AttendedTab, attendedTab } from './attended_tab.ts'
+import { type AttendedTab, attendedTab, isLeftBehind } from './attended_tab.ts'
 
 /** Between two looks of an assistant: a page could fill the window with tabs. */
 const mostOpened = 5
@@ -22,24 +23,26 @@ tabPageAnswers.add('agent', (tab) => {
     if (attended?.work || !attended?.refusals.includes(what)) attended?.refusals.push(what)
     return attended && answer
   }
+  const ask = (dialog: AgentPageDialog) =>
+    attendedTab(tab.id)?.ask(dialog) ?? (isLeftBehind(tab) ? Promise.resolve(undefined) : undefined)
   return {
     onWebViewCreated: (page) => attendedTab(tab.id)?.followPage(page),
     onJsAlert: async (_, { message = '' }) => {
-      const attended = attendedTab(tab.id)
-      if (!attended) return undefined
-      await attended.ask({ kind: 'alert', message })
+      const answering = ask({ kind: 'alert', message })
+      if (!answering) return undefined
+      await answering
       return { action: 'CONFIRM' }
     },
     onJsConfirm: async (_, { message = '' }) => {
-      const attended = attendedTab(tab.id)
-      if (!attended) return undefined
-      const answer = await attended.ask({ kind: 'confirm', message })
+      const answering = ask({ kind: 'confirm', message })
+      if (!answering) return undefined
+      const answer = await answering
       return { action: answer === undefined ? 'CANCEL' : 'CONFIRM' }
     },
     onJsPrompt: async (_, { message = '' }) => {
-      const attended = attendedTab(tab.id)
-      if (!attended) return undefined
-      const value = await attended.ask({ kind: 'prompt', message })
+      const answering = ask({ kind: 'prompt', message })
+      if (!answering) return undefined
+      const value = await answering
       return value === undefined ? { action: 'CANCEL' } : { action: 'CONFIRM', value }
     },
     onPermissionRequest: (_, { resources = [] }) => refuse('a permission', { action: 'DENY', resources }),

@@ -8,7 +8,7 @@ import { pageAreaProvider } from '../../../browser/chrome/page_area.ts'
 import { holdPage } from '../../../browser/pages/lifecycle/page_lifecycle.ts'
 import type { BrowserTabRuntime } from '../../../browser/tabs/browser_tab.ts'
 import { allOpenTabs, findTab } from '../../../browser/tabs/open_tabs.ts'
-import { workspaceGraphProvider } from '../../../browser/workspace/workspace.ts'
+import { activeTabIdProvider, workspaceGraphProvider } from '../../../browser/workspace/workspace.ts'
 import { serveHost } from '../../../platform/host_channels.ts'
 import { store } from '../../../platform/store.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
@@ -107,6 +107,16 @@ export class AttendedTab {
 }
 
 const attended = new Map<string, AttendedTab>()
+const leftBehind = new WeakSet<BrowserTabRuntime>()
+
+/**
+ * An assistant has left it, and the person has not looked since. Nobody hears what its page asks, and one that waits for
+ * an answer would hold up all others of its site.
+ */
+export function isLeftBehind(tab: BrowserTabRuntime): boolean {
+  return leftBehind.has(tab)
+}
+
 /** So long a claim may take to be heard of. */
 const unclaimedMs = 60_000
 
@@ -140,6 +150,7 @@ function follow(): void {
     const isComing = !claims.has(tabId) && !each.wasClaimed && Date.now() < each.neededUntilMs
     if ((isHeld(tabId) || isComing) && findTab(tabId) === each.tab) continue
     attended.delete(tabId)
+    if (store.get(activeTabIdProvider) !== tabId) leftBehind.add(each.tab)
     each.end()
   }
   for (const tabId of claims.keys()) {
@@ -152,6 +163,10 @@ function follow(): void {
 export function followClaimedTabs(): void {
   store.sub(agentWorkspaceControllerProvider, follow)
   store.sub(workspaceGraphProvider, follow)
+  store.sub(activeTabIdProvider, () => {
+    const tab = findTab(store.get(activeTabIdProvider) ?? '')
+    if (tab) leftBehind.delete(tab)
+  })
   // Whoever presses something where an assistant acts has taken the tab.
   serveHost(agentPageEvents.personActed, ({ viewId }) => {
     const tab = allOpenTabs().find(({ page }) => page?.id === viewId)
