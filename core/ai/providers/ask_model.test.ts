@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import type { ProviderProtocol } from '../../../protocol/agent_config.ts'
 import { type ScriptedReply, startAiServer, testKey } from '../../../tests/ai_server.ts'
 import { askModel, type ModelQuestion } from './ask_model.ts'
-import { ModelFailureError } from './model_failure.ts'
+import { failureOfModel, ModelFailureError } from './model_failure.ts'
 
 const protocols = [
   'openAiResponses',
@@ -98,6 +98,26 @@ test('what fails before the first word is asked again as the provider wishes; wh
   for (const [status, kind] of Object.entries(refusals)) {
     failures.push(Number(status))
     assert.equal(await kindOf(question(url, 'openAiCompatible')), kind)
+  }
+})
+
+test('a provider that has begun and then falls silent is not asked to do the same work again', () => {
+  // As the fetch of the system ends after five minutes, and the library calls it worth another try.
+  const silence = new TypeError('terminated', { cause: new Error('Body Timeout Error') })
+  const error = Object.assign(new Error('Failed to process', { cause: silence }), { isRetryable: true })
+  const { kind, isRepeatable } = failureOfModel(error, new AbortController().signal)
+  assert.deepEqual([kind, isRepeatable], ['modelTimeout', false])
+})
+
+test('an answer without an end is cut, and its connection closed', async (t) => {
+  const { url, replies, closed } = await startAiServer(t)
+  const piece = 'x'.repeat(100_000)
+  for (const protocol of protocols) {
+    replies.push({ text: Array(30).fill(piece), until: new Promise(() => {}) })
+    const { text, end } = await heard(question(url, protocol))
+    assert.deepEqual([text.join('').length, end], [1_100_000, 'length'], protocol)
+    while (closed.length === 0) await new Promise((resolve) => setTimeout(resolve, 5))
+    closed.length = 0
   }
 })
 

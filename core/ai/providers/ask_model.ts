@@ -32,6 +32,8 @@ export interface ModelQuestion {
 export type ModelAnswerPart = Exclude<LanguageModelV4StreamPart, { type: 'error' }>
 
 const tries = 3
+/** Far more than any model is made for: one that does not end would fill the memory and hold up the window. */
+const longestAnswer = 1_000_000
 const firstPauseMs = 1000
 const longestPauseMs = 60_000
 /** For a model that nobody knows the limit of. */
@@ -45,6 +47,7 @@ export async function* askModel(question: ModelQuestion): AsyncGenerator<ModelAn
   const model = await languageModel(question)
   for (let attempt = 1; ; attempt++) {
     let hasBegun = false
+    let length = 0
     const silence = new AbortController()
     const tooLong =
       longestSilenceMs === undefined ? undefined : setTimeout(() => silence.abort(), longestSilenceMs)
@@ -63,6 +66,11 @@ export async function* askModel(question: ModelQuestion): AsyncGenerator<ModelAn
         }
         hasBegun ||= part.type.endsWith('-delta') || part.type === 'tool-call'
         yield part
+        if ('delta' in part) length += part.delta.length
+        if (length > longestAnswer) {
+          yield tooLongAnswer
+          return
+        }
       }
       return
     } catch (error) {
@@ -79,6 +87,15 @@ export async function* askModel(question: ModelQuestion): AsyncGenerator<ModelAn
       clearTimeout(tooLong)
     }
   }
+}
+
+const tooLongAnswer: ModelAnswerPart = {
+  type: 'finish',
+  finishReason: { unified: 'length', raw: undefined },
+  usage: {
+    inputTokens: { total: undefined, noCache: undefined, cacheRead: undefined, cacheWrite: undefined },
+    outputTokens: { total: undefined, text: undefined, reasoning: undefined },
+  },
 }
 
 const longestMessage = 2000

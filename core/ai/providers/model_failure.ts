@@ -58,11 +58,13 @@ export function failureOfModel(error: unknown, signal: AbortSignal): ModelFailur
   } = (error ?? {}) as CallError
   const retryAfterMs = secondsOf(answer.responseHeaders?.['retry-after'])
   const repeat = { isRepeatable: isRetryable, retryAfterMs }
-  if (isRedirect(error)) return new ModelFailureError('modelRejected', 'the provider sends us elsewhere')
+  if (isSomewhere(error, /unexpected redirect/i))
+    return new ModelFailureError('modelRejected', 'the provider sends us elsewhere')
   // An answer that began well may end badly.
   if (statusCode === undefined || statusCode < 300) {
     const details = { ...repeat, isTechnical: error instanceof Error }
-    if (/timeout|timed out/i.test(`${name} ${message}`))
+    // A provider that falls silent may have worked all the while, and would do so once more: it is not asked again.
+    if (isSomewhere(error, /timeout|timed out/i))
       return new ModelFailureError('modelTimeout', message, { isTechnical: details.isTechnical })
     const isUnreadable = /parse|validation|invalid|json|no ?such ?tool/i.test(name)
     return new ModelFailureError(isUnreadable ? 'modelInvalidResponse' : 'modelTransport', message, details)
@@ -75,9 +77,9 @@ export function failureOfModel(error: unknown, signal: AbortSignal): ModelFailur
 }
 
 /** Somewhere among the reasons of reasons. */
-function isRedirect(error: unknown): boolean {
-  const { message = '', cause } = (error ?? {}) as { message?: string; cause?: unknown }
-  return /unexpected redirect/i.test(message) || (cause !== undefined && isRedirect(cause))
+function isSomewhere(error: unknown, what: RegExp): boolean {
+  const { name = '', message = '', cause } = (error ?? {}) as CallError & { readonly cause?: unknown }
+  return what.test(`${name} ${message}`) || (cause !== undefined && isSomewhere(cause, what))
 }
 
 function kindOfStatus(status: number, text: string): ModelFailure {
