@@ -85,6 +85,25 @@ test('while assistants type behind the person, every letter stays where it belon
   )
 })
 
+test('a page that asks without end after its assistant has left holds up no other one of its site', async () => {
+  const looked: string[] = []
+  const address = 'http://tables.test/parcels'
+  play({
+    async steps(talk) {
+      const hands = new PageHands(talk)
+      looked.push(await hands.open(address))
+      return 'Seen.'
+    },
+  })
+  await person.askInNewChat(`Look at ${address}`)
+  await person.waitForEnd()
+  const left = await person.pageAt(address)
+  await left.evaluate("void setInterval(() => alert('Again'), 1)")
+  await person.askInNewChat(`Look at ${address} once more`)
+  await person.waitForEnd()
+  assert.match(looked[1] ?? '', /1 of 1 steps done/)
+})
+
 test('what ends in mid-task leaves its tabs and no glow, and the chat says so', async () => {
   play({
     steps: ({ use }) =>
