@@ -140,6 +140,7 @@ test('a damaged page of the database costs what stood on it, and the person hear
 
   const second = await openTestBrowser(t, { profile })
   await second.window.waitForSelector('html[data-theme=dark]')
+  await clickOn(second.window, 'explain-lost-data')
   await second.window.waitForSelector('::-p-text(Lost: bookmarks)')
   await clickOn(second.window, 'confirm-lost-data')
   const db = new Database(path)
@@ -166,8 +167,9 @@ test('damage that is met in the middle holds up the page that meets it, and the 
   writeFileSync(path, bytes)
 
   const { window } = await openTestBrowser(t, { profile })
-  assert.equal(await window.$('[data-testid="confirm-lost-data"]'), null)
+  assert.equal(await window.$('[data-testid="explain-lost-data"]'), null)
   await pressKey(window, 'Control+H')
+  await clickOn(window, 'explain-lost-data')
   await window.waitForSelector('::-p-text(Lost in part: history)')
   await clickOn(window, 'confirm-lost-data')
   await window.waitForSelector('::-p-text(Visit 2)')

@@ -1,3 +1,4 @@
+import { TriangleAlert } from 'lucide-react'
 import {
   confirmLostData,
   getStorageReport,
@@ -7,6 +8,7 @@ import {
 import { callCore, onCoreMended } from '../core_bridge/runtime/core_link.ts'
 import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
 import { showGlassAlert } from '../design/overlays/glass_alert.tsx'
+import { showBrowserToast } from '../design/overlays/toasts.ts'
 import { pair } from '../l10n/l10n.ts'
 import { logError, logWarning } from '../telemetry/app_logger.ts'
 
@@ -18,9 +20,13 @@ onCoreMended(tellWhenIdle)
 
 function tellWhenIdle(): void {
   requestIdleCallback(() => {
-    tellLostData().catch((error) => logError('storage_report_failed', error, scope))
+    tellLostData().catch(logFailure)
   })
 }
+
+const logFailure = (error: unknown) => logError('storage_report_failed', error, scope)
+const title = () => pair('部分数据已损坏', 'Some Data Was Damaged')
+let endNotice = () => {}
 
 async function tellLostData(): Promise<void> {
   const { mendedRows, lost, gone, copyPath } = await nativeCoreService.runOperation(
@@ -30,12 +36,27 @@ async function tellLostData(): Promise<void> {
   if (mendedRows > 0) logWarning(`unreadable_rows_dropped count=${mendedRows}`, { scope })
   if (lost.length + gone.length === 0) return
   logWarning(`stored_data_lost inPart=${lost} whole=${gone}`, { scope })
-  await showGlassAlert(() => ({
-    title: pair('部分数据已损坏', 'Some Data Was Damaged'),
-    message: messageOf({ lost, gone, copyPath }),
-    actions: [{ label: pair('知道了', 'OK'), testId: 'confirm-lost-data' }],
-  }))
-  await nativeCoreService.runOperation(confirmLostData.name, () => callCore(confirmLostData))
+  const explain = async () => {
+    await showGlassAlert(
+      () => ({
+        title: title(),
+        message: messageOf({ lost, gone, copyPath }),
+        actions: [{ label: pair('知道了', 'OK'), testId: 'confirm-lost-data' }],
+      }),
+      { dismissible: false },
+    )
+    await nativeCoreService.runOperation(confirmLostData.name, () => callCore(confirmLostData))
+  }
+  // It may come in the middle of a sentence: a dialog would take the next letters, and a space would close it unread.
+  endNotice()
+  endNotice = showBrowserToast(TriangleAlert, title(), {
+    stays: true,
+    action: {
+      label: pair('查看详情', 'Details'),
+      testId: 'explain-lost-data',
+      onPressed: () => void explain().catch(logFailure),
+    },
+  })
 }
 
 function messageOf({ lost, gone, copyPath }: Pick<StorageReport, 'lost' | 'gone' | 'copyPath'>): string {
