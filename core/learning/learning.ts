@@ -11,7 +11,7 @@ import { LearningEngine } from './making/engine.ts'
 import { learningAgentId } from './making/learning_assistant.ts'
 import { ModelJudge } from './making/model_judge.ts'
 import { solvedActivities } from './service/level_activities.ts'
-import { refillChapters } from './service/refill_chapters.ts'
+import { refillBooks } from './service/refill_books.ts'
 import { answerLearningService } from './service/service.ts'
 import { forgetMaterial, forgetNotebook } from './store/forget.ts'
 import { MaterialFiles, materialFolderOf } from './store/material_files.ts'
@@ -182,11 +182,16 @@ export function answerLearning(
     [
       calls.getNotebookFlow,
       calls.getUnitGeneration,
+      service.listShelf,
       service.getDailyFlow,
       service.getNotebookDetail,
+      service.getNotebookProgress,
+      service.listSquareBooks,
+      service.getSquareBook,
+      service.subscribeSquareBook,
       service.openSection,
     ],
-    () => refillChapters(db()),
+    () => refillBooks(db()),
   )
 
   return {

@@ -1,12 +1,13 @@
+import type { ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 import type { WritableDb } from '../../runtime/database.ts'
 import type { BuiltInBook } from '../books/built_in_book.ts'
 import { unitOfCard } from '../books/unit_of_card.ts'
 import type { ReadMaterial } from '../reading/read_material.ts'
 import { addMaterial, materialRows, passagesOf } from '../store/materials.ts'
-import { addNotebook, type NotebookRow } from '../store/notebooks.ts'
+import { addNotebook, type NotebookRow, notebookRow } from '../store/notebooks.ts'
 import { addUnits, conceptRows, openPath, storeContent, unitRows } from '../store/paths.ts'
-import { storeTask } from '../store/tasks.ts'
+import { storeMadePath } from '../store/tasks.ts'
 import { type BookLabel, labelOf } from './book_label.ts'
 
 const noFigures: Omit<ReadMaterial, 'unitCount'> = {
@@ -22,9 +23,10 @@ const noFigures: Omit<ReadMaterial, 'unitCount'> = {
 }
 
 export function addBuiltInBook(db: WritableDb, book: BuiltInBook): string {
-  const { id, slug, title, author, subject, edition, cards } = book
-  const label = { slug, title, author, subject, edition, chapterCount: cards.length }
-  return addFromBook(db, { bookId: id, label, language: 'zh-CN' }, (notebookId, pathId) => {
+  const { title, author, subject, cards } = book
+  return db.transaction(() => {
+    const { id: notebookId } = addNotebook(db, title, 'zh-CN')
+    recordBuiltInBook(db, notebookId, book)
     for (const name of [title, `${subject}讲授投影片`, `${author}讲授提纲`])
       addMaterial(db, notebookId, {
         id: crypto.randomUUID(),
@@ -33,7 +35,26 @@ export function addBuiltInBook(db: WritableDb, book: BuiltInBook): string {
         isFromBook: true,
         content: { ...noFigures, unitCount: cards.length },
       })
-    const units = cards.map((card) => ({
+    addChapters(db, notebookId, book)
+    return notebookId
+  })
+}
+
+/** That the notebook was made from it. Of two that may have been, one is. */
+export function recordBuiltInBook(db: WritableDb, notebookId: string, book: BuiltInBook): void {
+  const { id, slug, title, author, subject, edition, cards } = book
+  const label: BookLabel = { slug, title, author, subject, edition, chapterCount: cards.length }
+  db.run('INSERT OR IGNORE INTO learning_book VALUES (?, ?, ?)', notebookId, id, JSON.stringify(label))
+}
+
+/** Those that the notebook lacks. */
+export function addChapters(db: WritableDb, notebookId: string, { cards }: BuiltInBook): void {
+  const { path_id } = notebookRow(db, notebookId)
+  const pathId = path_id ?? crypto.randomUUID()
+  const known = new Set(unitRows(db, notebookId, pathId).map(({ title }) => title))
+  for (const card of cards.filter(({ title }) => !known.has(title))) {
+    const unit = {
+      id: lostUnitOf(db, card),
       title: card.title,
       revisited: [],
       concepts: card.tagGroups.map((group) => ({
@@ -42,10 +63,28 @@ export function addBuiltInBook(db: WritableDb, book: BuiltInBook): string {
         summary: card.hookQuestion,
         sources: [],
       })),
-    }))
-    const unitIds = addUnits(db, { notebookId, pathId, isByRule: false }, units)
-    for (const [at, card] of cards.entries()) storeContent(db, unitIds[at] ?? '', unitOfCard(card), false)
-  })
+    }
+    const [unitId = ''] = addUnits(db, { notebookId, pathId, isByRule: false }, [unit])
+    storeContent(db, unitId, unitOfCard(card), false)
+  }
+  for (const [at, { title }] of cards.entries())
+    db.run(
+      'UPDATE learning_unit SET position = ? WHERE notebook_id = ? AND title = ?',
+      at + 1,
+      notebookId,
+      title,
+    )
+  if (path_id === null) openMadePath(db, notebookId, pathId)
+}
+
+/** What the person has learned in a chapter still bears its id, and so do its concepts, which are made anew. */
+function lostUnitOf(db: WritableDb, { hookQuestion }: ConceptCard): string | undefined {
+  const lost = db.get<{ unit_id: string }>(
+    'SELECT unit_id FROM learning_concept WHERE summary = ? AND unit_id NOT IN (SELECT id FROM learning_unit)',
+    hookQuestion,
+  )
+  if (lost) db.run('DELETE FROM learning_concept WHERE unit_id = ?', lost.unit_id)
+  return lost?.unit_id
 }
 
 /** With its text, levels and cards, but without files, answers and progress. */
@@ -107,7 +146,6 @@ interface NewBook {
   readonly language: LearningLanguage
 }
 
-/** Its path has read all that there is, as if the engine had made it. */
 function addFromBook(
   db: WritableDb,
   { bookId, label, language }: NewBook,
@@ -118,17 +156,13 @@ function addFromBook(
     const pathId = crypto.randomUUID()
     db.run('INSERT INTO learning_book VALUES (?, ?, ?)', notebookId, bookId, JSON.stringify(label))
     fill(notebookId, pathId)
-    openPath(db, notebookId, pathId)
-    storeTask(db, {
-      id: crypto.randomUUID(),
-      notebookId,
-      unitId: undefined,
-      pathId,
-      materials: materialRows(db, notebookId).map(({ id }) => id),
-      status: 'completed',
-      items: [],
-      failure: undefined,
-    })
+    openMadePath(db, notebookId, pathId)
     return notebookId
   })
+}
+
+function openMadePath(db: WritableDb, notebookId: string, pathId: string): void {
+  openPath(db, notebookId, pathId)
+  const fromBook = materialRows(db, notebookId).filter(({ is_from_book }) => is_from_book === 1)
+  storeMadePath(db, { notebookId, pathId }, fromBook)
 }

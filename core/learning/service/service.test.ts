@@ -169,6 +169,35 @@ test('a damaged chapter comes back from its book; of a lesson that a model wrote
   assert.equal(block?.tasks[0]?.action.tag, 'study')
 })
 
+test('a book that comes with the browser has all its sections again after damage, and another notebook can make them', async (t) => {
+  let person = await learner(t)
+  const own = person.of
+  await person.addText('Rivers', '# Source\n\nA river begins at its source.')
+  await person.makePath()
+  await person.send(6, person.submission(BlockAnswer.of.diagnosticMcq({ selected: 0 })))
+  const seen = async () => ({ shelf: await person.shelf(), map: await person.map() })
+  const whole = await seen()
+  for (const damage of [
+    'DELETE FROM learning_task',
+    'DELETE FROM learning_book',
+    'DELETE FROM learning_unit WHERE position = 1 AND is_by_rule = 0',
+    'DELETE FROM learning_unit WHERE is_by_rule = 0; DELETE FROM learning_book',
+  ]) {
+    person.core.db().execute(`PRAGMA foreign_keys = OFF; ${damage}`)
+    person.core.close()
+    person = await learner(t, person.folder)
+    assert.deepEqual(await seen(), whole, damage)
+  }
+  person.core.db().execute('PRAGMA foreign_keys = OFF; DELETE FROM learning_unit')
+  person.core.close()
+  person = await learner(t, person.folder)
+  const { path } = await person.call(notebooks.getNotebookFlow, own)
+  const { tag } = await person.call(calls.getNotebookProgress, own)
+  assert.deepEqual([tag, path], ['idle', undefined])
+  await person.ended(await person.call(notebooks.startCompilation, own))
+  assert.deepEqual(await person.shelf(), whole.shelf)
+})
+
 /** To the questions of a book's first section, which are its cards from the sixth on. */
 async function rightAnswers(book: string): Promise<BlockAnswer[]> {
   const { cards } = (await readBuiltInBooks()).find(({ title }) => title === book) ?? assert.fail('no book')

@@ -1,4 +1,6 @@
 import type { WritableDb } from '../../runtime/database.ts'
+import { materialRows } from './materials.ts'
+import { storeMadePath } from './tasks.ts'
 
 const isLost = 'notebook_id NOT IN (SELECT id FROM learning_notebook)'
 
@@ -36,5 +38,31 @@ export function mendNotebooks(db: WritableDb): number {
       Date.now(),
     )
   // A book of which nothing else is left can be added again.
-  return lost.length + db.run(`DELETE FROM learning_book WHERE ${isLost}`).changes
+  const lostBooks = db.run(`DELETE FROM learning_book WHERE ${isLost}`).changes
+  return lost.length + lostBooks + forgetEmptyPaths(db) + recordMadePaths(db)
+}
+
+const levels =
+  'SELECT 1 FROM learning_unit AS unit WHERE notebook_id = notebook.id AND unit.path_id = notebook.path_id'
+const record = `SELECT 1 FROM learning_task AS task WHERE notebook_id = notebook.id AND task.path_id = notebook.path_id
+  AND unit_id IS NULL AND status = 'completed'`
+
+/** A notebook that has lost all its levels offers to make them, like a new one. */
+function forgetEmptyPaths(db: WritableDb): number {
+  const sql = `DELETE FROM learning_task WHERE status = 'completed' AND notebook_id IN
+    (SELECT id FROM learning_notebook AS notebook WHERE path_id IS NOT NULL AND NOT EXISTS (${levels}))`
+  db.run(sql)
+  return db.run(
+    `UPDATE learning_notebook AS notebook SET path_id = NULL WHERE path_id IS NOT NULL AND NOT EXISTS (${levels})`,
+  ).changes
+}
+
+/** Without its record, a path that is there would wait to be made. */
+function recordMadePaths(db: WritableDb): number {
+  const made = db.all<{ notebookId: string; pathId: string }>(
+    `SELECT id AS notebookId, path_id AS pathId FROM learning_notebook AS notebook
+      WHERE EXISTS (${levels}) AND NOT EXISTS (${record})`,
+  )
+  for (const path of made) storeMadePath(db, path, materialRows(db, path.notebookId))
+  return made.length
 }

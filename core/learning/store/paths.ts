@@ -30,6 +30,8 @@ export interface NewConcept {
 }
 
 export interface NewUnit {
+  /** That it had before. */
+  readonly id?: string | undefined
   readonly title: string
   readonly concepts: readonly NewConcept[]
   /** Ids of concepts from earlier levels that these build on. */
@@ -107,8 +109,7 @@ export function addUnits(
 ): readonly string[] {
   const sql = 'SELECT max(position) AS last FROM learning_unit WHERE notebook_id = ? AND path_id = ?'
   let position = db.get<{ last: number | null }>(sql, notebookId, pathId)?.last ?? 0
-  return units.map(({ title, concepts, revisited }) => {
-    const id = crypto.randomUUID()
+  return units.map(({ id = crypto.randomUUID(), title, concepts, revisited }) => {
     db.run(
       'INSERT INTO learning_unit VALUES (?, ?, ?, ?, ?, ?, NULL)',
       id,

@@ -48,6 +48,23 @@ export function storeTask(db: WritableDb, task: StoredTask): void {
   )
 }
 
+/** As if the engine had made it of these. */
+export function storeMadePath(
+  db: WritableDb,
+  path: { readonly notebookId: string; readonly pathId: string },
+  materials: readonly MaterialRow[],
+): void {
+  storeTask(db, {
+    ...path,
+    id: crypto.randomUUID(),
+    unitId: undefined,
+    materials: materials.map(({ id }) => id),
+    status: 'completed',
+    items: [],
+    failure: undefined,
+  })
+}
+
 export function taskById(db: ReadableDb, id: string): StoredTask {
   const row = db.get<TaskRow>('SELECT * FROM learning_task WHERE id = ?', id)
   return row ? taskOf(row) : missingContent(id)
