@@ -186,6 +186,45 @@ test('of a file that was cut, what is left comes back; of one without its log, t
   emptied.close()
 })
 
+test('of a database whose file is gone, what stands in its log comes back, and the log is kept', () => {
+  const path = newPath()
+  const { database } = openStorage(path)
+  fill(database)
+  const whole = count(database)
+  const left = newPath()
+  for (const end of ['-wal', '-places']) copyFileSync(path + end, left + end)
+  database.close()
+  const saved = openStorage(left).database
+  assert.deepEqual(count(saved), whole)
+  saved.close()
+  assert.ok(existsSync(`${copyOfDamaged(left)}-wal`))
+})
+
+test('a bookmark whose address is half gone is not taken for a whole one, and the person hears of it', () => {
+  const path = newPath()
+  const { database } = openStorage(path)
+  const bookmarks = (db: Database) =>
+    db.all<{ url: string }>('SELECT url FROM bookmark_node WHERE url IS NOT NULL')
+  const [first, ...others] = bookmarks(database)
+  database.close()
+  const good = readFileSync(path)
+  for (const [byte, isMarked] of [
+    [0, false],
+    [0xff, true],
+  ] as const) {
+    const bytes = Buffer.from(good)
+    const { url = '' } = first ?? {}
+    for (let at = good.indexOf(url); at >= 0; at = good.indexOf(url, at + 1))
+      bytes.fill(byte, at + 12, at + url.length)
+    writeFileSync(path, bytes)
+    if (isMarked) markDamaged(path)
+    const saved = openStorage(path).database
+    assert.deepEqual([bookmarks(saved), readLostData(saved).lost], [others, ['bookmarks']])
+    saved.close()
+    assert.ok(copyOfDamaged(path))
+  }
+})
+
 test('nobody hears of a loss where there was nothing to lose', () => {
   const path = newPath()
   const { database } = openStorage(path)

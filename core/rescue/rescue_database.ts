@@ -41,6 +41,13 @@ export function isMarkedDamaged(path: string): boolean {
   return existsSync(filesBeside(path).mark)
 }
 
+/** SQLite deletes a log whose file is gone, though all that is left may stand in it. */
+export function saveLoneLog(path: string): void {
+  if (existsSync(path) || !existsSync(`${path}-wal`)) return
+  markDamaged(path)
+  writeFileSync(path, '')
+}
+
 interface RescueOptions extends CopyOptions {
   /** Makes the tables of a new database, as they were in the old one. */
   readonly makeTables: (db: Database, places: TreePlaces) => void

@@ -12,6 +12,10 @@ interface Column {
 /** The year 2100: a flipped bit leads far beyond it. */
 const latestTimeMs = 4_102_444_800_000
 
+/** What damage leaves in a text. Titles of pages may hold it too, but no address does. */
+const brokenText = /[\0\uFFFD]/
+const isAddress = (column: string) => /(^|_)(url|address)$/.test(column)
+
 /** How a table or an index stores its rows. */
 export class RowShape {
   /** In the order in which a row stores them. */
@@ -61,6 +65,7 @@ export class RowShape {
       const stored = storedAs[type]
       if (at === this.rowIdAt || !stored) return []
       const isOtherType = `typeof("${name}") NOT IN ('${stored}'${notnull ? '' : ", 'null'"})`
+      if (isAddress(name)) return `${isOtherType} OR instr("${name}", char(0))`
       return stored === 'integer'
         ? `${isOtherType} OR abs("${name}") > ${Number.MAX_SAFE_INTEGER}`
         : isOtherType
@@ -84,7 +89,7 @@ function isPossible(value: StoredValue, { name, type, notnull }: Column): boolea
   if (name.endsWith('_at_ms') && !(Number(value) >= 0 && Number(value) < latestTimeMs)) return false
   switch (type) {
     case 'TEXT':
-      return typeof value === 'string'
+      return typeof value === 'string' && !(isAddress(name) && brokenText.test(value))
     case 'INT':
     case 'INTEGER':
       return Number.isInteger(value)

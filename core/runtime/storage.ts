@@ -18,6 +18,7 @@ import {
   isMarkedDamaged,
   keepReplaced,
   rescueDatabase,
+  saveLoneLog,
 } from '../rescue/rescue_database.ts'
 import { hasSilentDamage } from '../rescue/silent_damage.ts'
 import { isUnlikeNoted, notePlaces, readNotedPlaces } from '../rescue/tree_places.ts'
@@ -57,6 +58,7 @@ export function openStorage(path: string, onRescue?: () => void): OpenedStorage 
   const startedAtMs = Date.now()
   finishRescue(path)
   keepReplaced(path)
+  saveLoneLog(path)
   const isSaved = () => {
     onRescue?.()
     return rescue(path)
