@@ -83,9 +83,9 @@ export function QuickQaComposer({
       return
     }
     removeAttachments(threadId, images, { areSent: true })
-    // The answer needs the room that a keyboard on the screen takes.
     if (store.get(desktopLayoutProvider)) takeKeyboard()
-    else field.current?.blur()
+    // The answer needs the room that a keyboard on the screen takes, unless somebody types on.
+    else if (store.get(conversation.draftProvider) === '') field.current?.blur()
   }
   const sayNotAttached = (error: unknown) => presentActionError(error, texts.conversation.uploadImages)
   const chooseImages = async () => {

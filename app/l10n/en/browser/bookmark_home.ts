@@ -44,7 +44,7 @@ export const bookmarkHome: Texts['browser']['bookmarkHome'] = {
   loadLearningListFailed: ({ error }: { error: Argument }) => `Could not load learning list: ${error}`,
   privacyReport: 'Privacy Report',
   privacyBlockedTrackers: ({ count, days }: { count: Argument; days: Argument }) =>
-    `Vexlan blocked ${count} trackers in the past ${days} days`,
+    `Vexlan blocked ${counted(count, 'tracker')} in the past ${counted(days, 'day')}`,
   privacyUnavailable: 'Blocking statistics are unavailable',
   privacyLoading: 'Loading privacy report…',
   sourceCount: ({ count }: { count: Argument }) => counted(count, 'source'),
