@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { Component, memo, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { Component, memo, type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 import { describeErrorForUser } from '../../l10n/error_messages.ts'
 import { LoadErrorPage } from '../load_error/LoadErrorPage.tsx'
 import { CloseButton } from '../overview/cards/CloseButton.tsx'
@@ -41,6 +41,10 @@ export const TabSurface = memo(function TabSurface({ tabId }: { readonly tabId: 
 
 function Content({ tabId }: { readonly tabId: string }) {
   const state = useAtomValue(browserTabProvider(tabId))
+  const isWebPage = pageOf(state) === 'webView' && state.error === undefined
+  useEffect(() => {
+    if (isWebPage) stage.goOnIn(tabId)
+  }, [tabId, isWebPage])
   if (pageOf(state) !== 'webView') {
     return (
       <div className={styles.page}>

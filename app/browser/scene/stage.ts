@@ -57,12 +57,8 @@ class Stage {
     store.sub(workspaceGraphProvider, () => this.#followWorkspace())
     store.sub(pageAreaProvider, () => this.#followArea())
     onCardsMoved(() => this.#followCards())
-    // At a start the tab is in front before it has its page.
-    addTabPageService(({ id }) => ({
-      onWebViewCreated: () => {
-        if (id === this.#front && document.activeElement === document.body) this.giveKeyboard()
-      },
-    }))
+    // A tab that slept, or has just been restored, is in front before it has its page.
+    addTabPageService(({ id }) => ({ onWebViewCreated: () => this.goOnIn(id) }))
     this.#followWorkspace()
   }
 
@@ -94,6 +90,12 @@ class Stage {
     // The workspace may not know yet which tab is in front.
     if (hasWebPage(this.#front)) findTab(this.#front ?? '')?.page?.focus()
     else store.get(presentationProvider).focus?.()
+  }
+
+  /** The tab has a page now. What it showed before, or the last tab, may still have the keyboard. */
+  goOnIn(tabId: string): void {
+    const isFree = document.activeElement?.matches('body, controlledframe')
+    if (tabId === this.#front && isFree) this.giveKeyboard()
   }
 
   // What a finger does.

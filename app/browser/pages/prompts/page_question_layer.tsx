@@ -30,7 +30,11 @@ function openLayer(page: VexlanWebViewController, pageLifetime: AbortSignal): Gl
   // It has to know who has the keyboard before the first question takes it.
   flushSync(() => root.render(<QuestionLayer stack={stack} page={page} />))
   const end = store.sub(stack.entriesProvider, () => {
-    page.cover(stack.entries.length > 0 ? layer : undefined)
+    const isAsking = stack.entries.length > 0
+    page.cover(isAsking ? layer : undefined)
+    // Whoever had the keyboard before the question may have been about to pass it on to the page.
+    if (!isAsking)
+      setTimeout(() => document.activeElement === document.body && isInFront(page) && page.focus(), 0)
   })
   pageLifetime.addEventListener('abort', () => {
     end()
@@ -52,6 +56,10 @@ function QuestionLayer({
       {undefined}
     </LayerStack>
   )
+}
+
+function isInFront(page: VexlanWebViewController): boolean {
+  return findTab(store.get(activeTabIdProvider) ?? '')?.page === page
 }
 
 /** Whether the page has asked something, which the press of Back has answered. */

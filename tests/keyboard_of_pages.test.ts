@@ -1,0 +1,45 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { Page } from 'puppeteer-core'
+import { eventually } from './eventually.ts'
+import { pressKey } from './person_keys.ts'
+import { clickOn, element, newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+const whoHasKeyboard = (window: Page) => window.evaluate(() => document.activeElement?.localName)
+
+test('whoever goes on by keys alone can type in the page: after a refused file, after an error and in a restored tab', async (t) => {
+  const site = await startTestSite(t, {
+    '/1': '<title>One</title>',
+    '/2': '<title>Two</title>',
+    '/file': (_, response) =>
+      response.writeHead(200, { 'content-disposition': 'attachment; filename=a.bin' }).end('a'),
+    '/broken': (_, response) => response.destroy(),
+  })
+  const profile = newProfile()
+  const first = await openTestBrowser(t, { profile, urls: [site.url('/1'), site.url('/2')] })
+  const { window } = first
+  const goTo = async (path: string) => {
+    await clickOn(window, 'browser-desktop-address-field')
+    await window.keyboard.type(site.url(path))
+    await window.keyboard.press('Enter')
+  }
+  await eventually(() => whoHasKeyboard(window), 'controlledframe')
+  await goTo('/file')
+  await window.waitForSelector('[role="dialog"], [role="alertdialog"]')
+  await window.keyboard.press('Escape')
+  await eventually(() => whoHasKeyboard(window), 'controlledframe')
+
+  await goTo('/broken')
+  await window.waitForSelector('[role="alert"] h1')
+  await pressKey(window, 'Alt+ArrowLeft')
+  await eventually(() => whoHasKeyboard(window), 'controlledframe')
+  await first.close()
+
+  const second = await openTestBrowser(t, { profile })
+  await element(second.window, 'browser-desktop-toolbar')
+  assert.ok(!second.chromium.targets().some((target) => target.url() === site.url('/1')))
+  await pressKey(second.window, 'Control+2')
+  await second.chromium.waitForTarget((target) => target.url() === site.url('/1'))
+  await eventually(() => whoHasKeyboard(second.window), 'controlledframe')
+})
