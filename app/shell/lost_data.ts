@@ -51,6 +51,8 @@ async function tellLostData(): Promise<void> {
   endNotice()
   endNotice = showBrowserToast(TriangleAlert, title(), {
     stays: true,
+    // Not read yet: the next start tells it again.
+    closeTestId: 'close-lost-data',
     action: {
       label: pair('查看详情', 'Details'),
       testId: 'explain-lost-data',
