@@ -5,8 +5,9 @@ import { workspaceDestinationProvider } from './scene_state.ts'
 import { stage } from './stage.ts'
 
 /**
- * A press on a bar, be it the browser's or one that a document has, takes the keyboard from the page, whatever is done against it, and so does a menu that closes above
- * one. Only a field keeps it, and whoever goes through the bars with the Tab key.
+ * A press on a bar, be it the browser's or one that a document has, takes the keyboard from the page, whatever is done
+ * against it, and so does a menu that closes above one. Only a field keeps it, and whoever goes through the bars with the
+ * Tab key.
  */
 export function returnKeyboardFromBars(scene: HTMLElement): () => void {
   let isPressed = false

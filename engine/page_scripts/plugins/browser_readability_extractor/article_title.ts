@@ -18,17 +18,23 @@ export function articleTitle({
   previewTitle = '',
   siteName = '',
 }: NamesOfPage): string {
-  const title = documentTitle || previewTitle
+  const title = (documentTitle || previewTitle).slice(0, longest)
   const isTitle = (text: string) => lettersOf(text) !== lettersOf(siteName)
   const parts = partsOf(title).filter(isTitle).map(pairsOf)
-  const repeated = headings.filter((heading) => {
+  const repeated = headings.slice(0, mostHeadings).filter((heading) => {
+    if (heading.length > longest) return false
     const pairs = pairsOf(heading)
     return isTitle(heading) && parts.some((part) => likeness(part, pairs) >= alikeFrom)
   })
   // The site and its sections have shorter names.
-  const [longest] = repeated.toSorted((one, other) => other.length - one.length)
-  return longest ?? withoutSite(previewTitle || title, siteName)
+  const [heading] = repeated.toSorted((one, other) => other.length - one.length)
+  return heading ?? withoutSite(previewTitle || title, siteName)
 }
+
+/** Every piece of the title is held against every heading: no page may make that long work. */
+const longest = 500
+const mostHeadings = 50
+const mostSigns = 12
 
 /** Some titles are cut short, or count on where the heading doesn't. */
 const alikeFrom = 0.6
@@ -37,7 +43,7 @@ const separators = /\s*[-‐-―_|｜·•»›«‹/\\:：~]+\s*/gu
 
 /** Everything that may be the title: any number of neighbouring pieces. */
 function partsOf(title: string): string[] {
-  const signs = [...title.matchAll(separators)]
+  const signs = [...title.matchAll(separators)].slice(0, mostSigns)
   const starts = [0, ...signs.map((sign) => sign.index + sign[0].length)]
   const ends = [...signs.map(({ index }) => index), title.length]
   return starts.flatMap((start, at) => ends.slice(at).map((end) => title.slice(start, end)))
