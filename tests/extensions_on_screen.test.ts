@@ -91,8 +91,10 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   // The popup is still growing with its content: a press by place could miss.
   await popup.$eval('#badge', (each) => (each as HTMLElement).click())
   await textThere(badge, '3')
-  await window.keyboard.press('Escape')
+  // The engine never says that a key was let go in a frame that is just ending.
+  await window.keyboard.down('Escape')
   await gone('browser-extension-popup')
+  await window.keyboard.up('Escape')
 
   await drawn(window)
   await page.click('h1', { button: 'right' })

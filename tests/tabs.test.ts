@@ -379,7 +379,10 @@ test('nothing of a closed page stays in the window', async (t) => {
       Object.getPrototypeOf(document.querySelector('controlledframe')),
     )
     const found = await window.queryObjects(kind)
-    return found.evaluate((pages) => (pages as unknown as unknown[]).length)
+    const count = await found.evaluate((pages) => (pages as unknown as unknown[]).length)
+    // A list that is held keeps every page in it alive.
+    await found.dispose()
+    return count
   }
   await shared.load(site.url('/'))
   const before = await livingPages()

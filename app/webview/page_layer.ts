@@ -148,6 +148,16 @@ class PageLayer {
     return !!target
   }
 
+  /**
+   * A page that stands still before the person has first seen it can get every press, whatever lies over it, until the
+   * engine has to draw it anew.
+   */
+  drawAnew({ style }: PageElement): void {
+    style.visibility = 'hidden'
+    // The first of them comes before anything is drawn without it.
+    requestAnimationFrame(() => requestAnimationFrame(() => style.removeProperty('visibility')))
+  }
+
   setInert(element: PageElement, isInert: boolean): void {
     frameOf(element).inert = isInert
   }

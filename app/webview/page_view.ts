@@ -315,6 +315,11 @@ export class VexlanWebViewController {
     pageLayer.cover(this.#element, cover)
   }
 
+  /** To be called when something to press comes over a page that can't answer. */
+  drawAnew(): void {
+    pageLayer.drawAnew(this.#element)
+  }
+
   readonly setInert = (isInert: boolean): void => pageLayer.setInert(this.#element, isInert)
 
   getUrl(): string | undefined {

@@ -88,6 +88,7 @@ export function answersOfPerson(holder: PageHolder): Partial<WebViewEvents> {
       hung = new AbortController()
       const question = plainQuestionOf(page, hung.signal)
       const other = await pageInTheWayOf(page)
+      page.drawAnew()
       if (await askToEndPage(question, other)) await (other?.endScript() ?? page.terminate())
     },
     onRenderProcessResponsive: () => hung.abort(),
