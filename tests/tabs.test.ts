@@ -374,18 +374,19 @@ test('an address asked for while another page is just arriving is reached', asyn
 test('nothing of a closed page stays in the window', async (t) => {
   const site = await startTestSite(t, { '/': 'a page' })
   const { window } = shared.browser
-  const livingPages = async () => {
+  const closedPages = async () => {
     const kind = await window.evaluateHandle(() =>
       Object.getPrototypeOf(document.querySelector('controlledframe')),
     )
     const found = await window.queryObjects(kind)
-    const count = await found.evaluate((pages) => (pages as unknown as unknown[]).length)
+    const count = await found.evaluate(
+      (pages) => (pages as unknown as Element[]).filter(({ isConnected }) => !isConnected).length,
+    )
     // A list that is held keeps every page in it alive.
     await found.dispose()
     return count
   }
   await shared.load(site.url('/'))
-  const before = await livingPages()
   for (let count = 0; count < 3; count++) {
     await shared.run(
       (url) => {
@@ -398,7 +399,7 @@ test('nothing of a closed page stays in the window', async (t) => {
     await shared.run(() => testTabs.closeTab(testTabs.tabInFront().id))
     await shared.until(site.url('/'))
   }
-  await eventually(livingPages, before)
+  await eventually(closedPages, 0)
 })
 
 test('two hundred quick steps are stored as they are shown', async (t) => {
