@@ -34,7 +34,7 @@ export class ViewHistory {
     const { entries, currentIndex } = this.#known
     const current = entries[currentIndex]
     const entryIds = entries.map(({ id }) => id)
-    this.#passed.follow(entryIds, currentIndex)
+    await this.#passed.follow(entryIds, currentIndex)
     return {
       url: current ? addressOf(current) : '',
       title: titleOf(current),

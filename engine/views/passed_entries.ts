@@ -1,5 +1,8 @@
 import type { LiveView } from './live_view.ts'
 
+/** As long as the engine may take to tell of a step that its list has already. */
+const toldWithinMs = 500
+
 /**
  * The entries whose pages went on by themselves before anybody had touched them. Whoever goes back to one is led
  * forward again at once, and some pages hold people that way.
@@ -11,6 +14,7 @@ export class PassedEntries {
   #isUnderWay = false
   /** Of each step since the list was last read, whether the page has made it by itself. */
   #steps: boolean[] = []
+  #hearStep = () => {}
   #knownIds: readonly number[] = []
   #shownId: number | undefined
 
@@ -24,24 +28,41 @@ export class PassedEntries {
       this.#isAskedFor = false
     })
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.id === targetId) this.#steps.push(this.#isUnderWay)
+      if (frame.id === targetId) this.#note(this.#isUnderWay)
     })
     session.on('Page.navigatedWithinDocument', ({ frameId, navigationType }) => {
       if (frameId !== targetId) return
-      this.#steps.push(this.#isAskedFor || (navigationType === 'historyApi' && !frames.isTouched))
+      this.#note(this.#isAskedFor || (navigationType === 'historyApi' && !frames.isTouched))
       this.#isAskedFor = false
     })
   }
 
+  #note(isPagesOwn: boolean): void {
+    this.#steps.push(isPagesOwn)
+    this.#hearStep()
+  }
+
   /** To be told of the engine's list whenever it has been read. */
-  follow(entryIds: readonly number[], currentIndex: number): void {
+  async follow(entryIds: readonly number[], currentIndex: number): Promise<void> {
     const [current = 0, left = 0] = [entryIds[currentIndex], entryIds[currentIndex - 1]]
     const isNew = (id: number) => !this.#knownIds.includes(id)
+    const newCount = entryIds.filter(isNew).length
+    // A view that another page has opened may have begun before anybody listened.
+    await this.#untilToldOf(this.#knownIds.length > 0 ? newCount : newCount - 1)
     // What lies before the entry shown may be the one that was left first or, of several steps, the one left last.
     const wasPassed = isNew(left) ? this.#steps.at(-1) : left === this.#shownId && this.#steps[0]
     if (currentIndex > 0 && isNew(current) && wasPassed) this.ids.add(left)
     this.#knownIds = entryIds
     this.#shownId = current
     this.#steps = []
+  }
+
+  /** Steps are told in their own time: the engine's list can have them before. */
+  async #untilToldOf(stepCount: number): Promise<void> {
+    if (this.#steps.length >= stepCount) return
+    await new Promise<void>((resolve) => {
+      setTimeout(resolve, toldWithinMs)
+      this.#hearStep = () => this.#steps.length >= stepCount && resolve()
+    })
   }
 }
