@@ -91,7 +91,8 @@ class Scene {
   }
 
   async #move([x, y]: Point, [byX, byY]: Point): Promise<void> {
-    const steps = 8
+    // A finger that takes long for a short way presses long, which opens a menu.
+    const steps = Math.min(8, Math.ceil(Math.hypot(byX, byY) / 8))
     await this.touch('touchStart', [x, y])
     for (let step = 1; step <= steps; step++)
       await this.touch('touchMove', [x + (byX * step) / steps, y + (byY * step) / steps])
