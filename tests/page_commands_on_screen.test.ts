@@ -212,7 +212,11 @@ test('Back leaves full screen first, then goes back, and ends the browser only w
 
   await page.mouse.click(100, 100, { button: 'back' })
   await browser.window.waitForFunction(() => testTabs.summary()[0]?.startsWith('normal [vexlan://home]'))
-  for (let press = 0; press < 3; press++) await browser.window.mouse.click(500, 400, { button: 'back' })
+  await browser.window.mouse.move(500, 400)
+  for (let press = 0; press < 3; press++) {
+    await browser.window.mouse.down({ button: 'back' })
+    await browser.window.mouse.up({ button: 'back' })
+  }
   assert.equal(await browser.window.$('[data-testid="browser-exit-confirmation-toast"]'), null)
   await back()
   await element(browser.window, 'browser-exit-confirmation-toast')

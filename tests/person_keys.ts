@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 
 const modifiers: Readonly<Record<string, number>> = { Alt: 1, Control: 2, Meta: 4, Shift: 8 }
@@ -14,6 +15,8 @@ const codes: Readonly<Record<string, readonly [code: string, keyCode: number]>> 
   Delete: ['Delete', 46],
   ArrowLeft: ['ArrowLeft', 37],
 }
+
+const letGoWithinMs = 1000
 
 function codeOf(key: string): readonly [string, number] {
   if (/^F\d+$/.test(key)) return [key, 111 + Number(key.slice(1))]
@@ -40,6 +43,8 @@ export async function pressKey(window: Page, keys: string): Promise<void> {
     nativeVirtualKeyCode: keyCode,
     ...press,
   })
-  await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...press })
+  // The engine never says that a key was let go in a page that is just ending.
+  const isUp = session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...press }).catch(() => {})
+  await Promise.race([isUp, pause(letGoWithinMs, undefined, { ref: false })])
   await session.detach()
 }
