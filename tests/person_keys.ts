@@ -16,7 +16,7 @@ const codes: Readonly<Record<string, readonly [code: string, keyCode: number]>> 
   ArrowLeft: ['ArrowLeft', 37],
 }
 
-const letGoWithinMs = 1000
+const answeredWithinMs = 1000
 
 function codeOf(key: string): readonly [string, number] {
   if (/^F\d+$/.test(key)) return [key, 111 + Number(key.slice(1))]
@@ -38,13 +38,13 @@ export async function pressKey(window: Page, keys: string): Promise<void> {
     modifiers: held.split('+').reduce((sum, name) => sum + (modifiers[name] ?? 0), 0),
   }
   const session = await window.createCDPSession()
-  await session.send('Input.dispatchKeyEvent', {
-    type: 'rawKeyDown',
-    nativeVirtualKeyCode: keyCode,
-    ...press,
-  })
-  // The engine never says that a key was let go in a page that is just ending.
-  const isUp = session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...press }).catch(() => {})
-  await Promise.race([isUp, pause(letGoWithinMs, undefined, { ref: false })])
+  // What becomes of a key in a page that is just ending, the engine never says.
+  const send = (type: 'rawKeyDown' | 'keyUp') =>
+    Promise.race([
+      session.send('Input.dispatchKeyEvent', { type, nativeVirtualKeyCode: keyCode, ...press }),
+      pause(answeredWithinMs, undefined, { ref: false }),
+    ])
+  await send('rawKeyDown')
+  await send('keyUp')
   await session.detach()
 }
