@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
@@ -265,6 +266,11 @@ test('the old address comes back, and half an address survives a change of the l
   await window.waitForSelector('::-p-text(Stays)')
   const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
   const field = await element(window, desktopField)
+  const enter = async () => {
+    await field?.click()
+    // A hand on its way from the mouse to the keys. Until then the engine may give the keyboard back to the page and again.
+    await pause(150)
+  }
   for (const leave of [() => window.keyboard.press('Escape'), () => window.mouse.click(500, 600)]) {
     for (let press = 0; press < 2; press++) {
       await field?.click()
@@ -272,13 +278,13 @@ test('the old address comes back, and half an address survives a change of the l
       await window.keyboard.press('Escape')
       await page.waitForFunction(() => document.hasFocus(), { polling: 50 })
     }
-    await field?.click()
+    await enter()
     await window.keyboard.type('half an addr')
     await leave()
     await untilText(window, desktopField, site.url('/'))
     await page.waitForFunction(() => document.hasFocus(), { polling: 50 })
   }
-  await field?.click()
+  await enter()
   // The field completes it, which the engine's own undo doesn't survive.
   await window.keyboard.type('127')
   await window.waitForFunction((input) => (input as HTMLInputElement).value.startsWith('127.'), {}, field)
