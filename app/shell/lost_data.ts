@@ -27,6 +27,8 @@ function tellWhenIdle(): void {
 const logFailure = (error: unknown) => logError('storage_report_failed', error, scope)
 const title = () => pair('部分数据已损坏', 'Some Data Was Damaged')
 let endNotice = () => {}
+/** Nothing once the person has read it. */
+let told: Pick<StorageReport, 'lost' | 'gone' | 'copyPath'> | undefined
 
 async function tellLostData(): Promise<void> {
   const { mendedRows, lost, gone, copyPath } = await nativeCoreService.runOperation(
@@ -36,16 +38,22 @@ async function tellLostData(): Promise<void> {
   if (mendedRows > 0) logWarning(`unreadable_rows_dropped count=${mendedRows}`, { scope })
   if (lost.length + gone.length === 0) return
   logWarning(`stored_data_lost inPart=${lost} whole=${gone}`, { scope })
+  const isTold = `${told?.lost} ${told?.gone}` === `${lost} ${gone}`
+  told = { lost, gone, copyPath }
+  // Another notice in its place would take the press that is on its way to it.
+  if (isTold) return
   const explain = async () => {
+    const report = told ?? { lost, gone, copyPath }
     await showGlassAlert(
       () => ({
         title: title(),
-        message: messageOf({ lost, gone, copyPath }),
+        message: messageOf(report),
         actions: [{ label: pair('知道了', 'OK'), testId: 'confirm-lost-data' }],
       }),
       { dismissible: false },
     )
     await nativeCoreService.runOperation(confirmLostData.name, () => callCore(confirmLostData))
+    told = undefined
   }
   // It may come in the middle of a sentence: a dialog would take the next letters, and a space would close it unread.
   endNotice()
