@@ -32,7 +32,9 @@ export class NotebookPerson {
   /** Puts the page in front into the only notebook, which is open then. */
   async addPage(): Promise<void> {
     await this.press('browser-page-menu-button', 'browser-page-menu-join-notebook-action', 'pick-notebook')
-    await this.press('open-notebook-of-page')
+    // On a busy machine the notice can be gone before a mouse gets there.
+    const open = await this.window.waitForSelector(shownAs('open-notebook-of-page'))
+    await open?.evaluate((button) => (button as unknown as { click(): void }).click())
     await this.sees('notebook-status')
   }
 
