@@ -150,12 +150,12 @@ class PageLayer {
 
   /**
    * A page that stands still before the person has first seen it can get every press, whatever lies over it, until the
-   * engine has to draw it anew.
+   * engine has to draw it anew. Out of sight for a moment, it hears nothing of that, as it would when hidden.
    */
   drawAnew({ style }: PageElement): void {
-    style.visibility = 'hidden'
-    // The first of them comes before anything is drawn without it.
-    requestAnimationFrame(() => requestAnimationFrame(() => style.removeProperty('visibility')))
+    style.translate = '-200vw'
+    // The next frame is the one without it.
+    requestAnimationFrame(() => requestAnimationFrame(() => style.removeProperty('translate')))
   }
 
   setInert(element: PageElement, isInert: boolean): void {

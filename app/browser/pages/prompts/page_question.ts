@@ -86,7 +86,7 @@ export class PageQuestion {
     const id = {}
     const close = () => questions.close(id)
     this.#lifetime.addEventListener('abort', close)
-    if (!this.isSeen) this.#page.drawAnew()
+    if (this.#holdsSite && !this.isSeen) this.#page.drawAnew()
     void leavePageFullscreen()
     const releaseToasts = holdToastsBack(this.#holder.isInFrontProvider)
     const answer = await questions.present({
