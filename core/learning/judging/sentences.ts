@@ -14,21 +14,32 @@ export function sentencesIn(text: string): readonly string[] {
     .filter((sentence) => sentence !== '')
 }
 
-/** Neither the end of one that began elsewhere, nor a line without a sign at its end, nor a footnote: "1With slides by". */
+/** Neither a name, nor the end of one that began elsewhere, nor a line without a sign at its end, nor a footnote: "1With slides by". */
 export const isWholeSentence = (sentence: string) =>
   /\p{L}{2}.*\s.*\p{L}{2}|\p{Script=Han}{4}/u.test(sentence) &&
+  /(?<!\p{L})[\p{Ll}\p{Lo}]{2}/u.test(sentence) &&
+  !hasHole.test(sentence) &&
   /^(?!\d\p{Lu}\p{Ll})[^\p{Ll}\p{Pe},;.:，。；：、[]/u.test(sentence) &&
   /[.!?。！？][”"’』」)）]*(?:(?<!\d\.)\d{1,2})?$/u.test(sentence)
 
+/** A formula that can't be read leaves one: "if denotes the mean of , then". */
+const hasHole = /\p{L} [.,](?: |$)|\ufffd|\s\|\s/u
+
 export const wholeSentencesIn = (text: string) => sentencesIn(text).filter(isWholeSentence)
+
+const breaksOff =
+  /(?:[,:;–—(（，：；、-]|\s(?:an?|the|of|to|in|on|at|by|for|from|with|and|or|but|that|than|if|because|as|is|are|be|when|where|which|who|we|not)|[的和与或是在为把被将从对])$/iu
+
+/** As a person would write it down. */
+const isWholePoint = (line: string) =>
+  /^[^\p{Ll},;.:，。；：、]/u.test(line) && !breaksOff.test(line) && !hasHole.test(line)
 
 const longestAsked = 300
 
 /** Of notes and slides, which have no signs, the points. What begins or ends somewhere else is no question. */
 export function sentencesToAsk(text: string): readonly string[] {
   const whole = wholeSentencesIn(text)
-  const asked =
-    whole.length > 1 ? whole : sentencesIn(text).filter((line) => !/^[\p{Ll},;.:，。；：、]/u.test(line))
+  const asked = whole.length > 1 ? whole : sentencesIn(text).filter(isWholePoint)
   return asked.filter(({ length }) => length <= longestAsked)
 }
 
@@ -36,7 +47,9 @@ const bySentence = new Intl.Segmenter('en', { granularity: 'sentence' })
 
 /** The segmenter takes the full stop of a title or an initial for the end, where a name follows. */
 const endsWithAbbreviation =
-  /(?<![\p{L}\p{N}°'’])(?:(?:\p{L}\. ?)*\p{L}|Dr|Mr|Mrs|Ms|Prof|St|vs|cf|al|Figs?|Eq|Vol|approx|ca)\.\s+$/u
+  /(?<![\p{L}\p{N}°'’])(?:(?:\p{L}\. ?)*\p{L}|Dr|Mr|Mrs|Ms|Prof|St|vs|cf|al|Figs?|Eq|Vol|approx|ca|pp|eds?)\.\s+$/u
+/** Elsewhere it is an answer. */
+const endsWithNumberSign = /\b(?:No|Nos|p|Sec|Ch)\.\s+$/
 
 /** Where no space stands between two sentences, the segmenter takes the mark that opens the next one for the last's end. */
 const opensNext = /[\p{Ps}\p{Pi}]+$/u
@@ -46,7 +59,8 @@ function sentencesOfParagraph(paragraph: string): readonly string[] {
   for (const { segment } of bySentence.segment(paragraph)) {
     const last = sentences.at(-1) ?? ''
     const [opening = ''] = opensNext.exec(last) ?? []
-    if (endsWithAbbreviation.test(last)) sentences[sentences.length - 1] = last + segment
+    const goesOn = endsWithAbbreviation.test(last) || (endsWithNumberSign.test(last) && /^\d/.test(segment))
+    if (goesOn) sentences[sentences.length - 1] = last + segment
     else if (opening) sentences.splice(-1, 1, last.slice(0, -opening.length), opening + segment)
     else sentences.push(segment)
   }
@@ -61,8 +75,9 @@ interface Gap {
 
 const mostGaps = 3
 
-/** Shorter ones can be guessed. Notebooks have texts in other languages than their own. */
-const isLongEnough = (word: string) => word.length >= (/\p{Script=Han}/u.test(word) ? 2 : 5)
+/** Shorter ones can be guessed, and letters of formulas are no word. Notebooks have texts in other languages than their own. */
+const isLongEnough = (word: string) =>
+  word.length >= (/\p{Script=Han}/u.test(word) ? 2 : 5) && !/[\u{1d400}-\u{1d7ff}]/u.test(word)
 
 const particles =
   '的了着在是有和与及或把被将从由向对于为以用到使让给比跟叫说也又都就才再先却而并则不没很更最这那其它他她们个每各上下中里内外时后前'

@@ -58,8 +58,7 @@ test('what can’t be read aloud is no title and no question', () => {
     [
       ['Leaves do two things', 'They split water', [0, 1]],
       ['Dr. Hall et al. found it in plants…', 'Dr. Hall et al. found it in plants, e.g. in mosses.', [2, 3]],
-      ['Rate', '', [4, 5]],
-      ['Places', '', [6]],
+      ['Rate', '', [4, 5, 6]],
     ],
   )
   // Also in its second half a listing is one.
@@ -89,7 +88,7 @@ test('a title page, contents, pictures and references are no levels, and a long 
     [
       4,
       'Tides',
-      `Twice a month the moon and the sun pull together at the sea. ${'A spring tide needs a full moon. '.repeat(80)}`,
+      `Twice a month the moon and the sun pull together at the sea. ${'A full moon brings a spring tide. '.repeat(110)}`,
     ],
     [5, 'Harbour', 'Pier · Crane'],
     [6, 'References', '[1] Hill, T. How the sea moves. 1999.'],
@@ -120,7 +119,7 @@ test('speech is named by the things that it is about', () => {
   const passage = { number: 0, materialName: 'Sea.srt', headings: [], text: said.join(' ') }
   assert.deepEqual(
     pathByHeadings([passage]).map(({ title }) => title),
-    ['Boat, knot'],
+    ['Boat & knot'],
   )
 })
 

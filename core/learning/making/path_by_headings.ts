@@ -49,12 +49,14 @@ function newTitle(
   const words = firstWordsOf(opening ?? (withoutFormulas(first.text).trim() || first.text))
   const said = withoutFormulas(group.flatMap(sentencesOf).join('\n'))
   // Rather a word that comes up three times than a number.
-  const enough = heading === undefined ? [2] : [5, 3]
+  const enough = heading === undefined ? [3, 2] : [5, 3]
   const topics =
-    enough.map((fewest) => topicsOf(said, others, heading, fewest)).find(({ length }) => length > 0) ?? []
-  const both = topics.slice(0, 2).join(topics.some((each) => /\p{Script=Han}/u.test(each)) ? '、' : ', ')
-  const names =
-    opening && isNameItself.test(words) ? [words] : heading === undefined ? [both || words] : [...topics, '']
+    enough
+      .map((fewest) => topicsOf(said, others, first.headings.join(' '), fewest))
+      .find(({ length }) => length > 0) ?? []
+  const both = topics.slice(0, 2).join(topics.some((each) => /\p{Script=Han}/u.test(each)) ? '、' : ' & ')
+  const isNote = said.length <= longestNote && opening !== undefined && isNameItself.test(words)
+  const names = heading !== undefined ? [...topics, ''] : [isNote ? words : both || words]
   const titles = names.map((name) => capitalised([heading, name].filter(Boolean).join(' · ')))
   const title = titles.find((each) => !known.has(each)) ?? (titles.at(-1) as string)
   let unused = title
@@ -67,6 +69,9 @@ function newTitle(
 /** A short first sentence, whole, that needs nothing before it. */
 const isNameItself =
   /^(?!Fig|Tab|Section|图|表|[这那它他她但而]|所以|因此|因为|好的|(?:All right|Okay|OK|Yeah|Yes|No|Oh|Sure|Right|Good|Exactly|Thanks?|Let|Is it|What was|Here|So|Well|And|But|Or|Now|Then|Because|This|That|These|Those|There|It|They|He|She|We|I|You)\b)(?:[\p{Lu}“"].*\s.*\s.*\p{L}{3}|.*\p{Script=Han}{4}).*[^…]$/u
+
+/** What is longer says more than its first sentence. */
+const longestNote = longestPassage
 
 const capitalised = (text: string) => text.replace(/^\p{Ll}/u, (letter) => letter.toUpperCase())
 
@@ -89,10 +94,14 @@ const hasSentences = (passage: LearningPassage) => sentencesOf(passage).length >
  */
 const saysSomething = (passage: LearningPassage) =>
   wholeSentencesOf(passage).length > 0 ||
-  (passage.page === undefined ? !isScrap(passage.text) : wordsIn(passage.text) >= fewWords)
+  (passage.page === undefined ? !isScrap(passage) : wordsIn(passage.text) >= fewWords)
 
-const isScrap = (text: string) =>
-  hasNoFormula(text) && (text.match(/[\p{L}\p{N}]/gu)?.length ?? 0) < 8 && !/\p{Script=Han}/u.test(text)
+/** Below a heading it takes more: "Red, blue" is no lesson. */
+function isScrap({ headings, text }: LearningPassage): boolean {
+  const letters = text.match(/[\p{L}\p{N}]/gu)?.length ?? 0
+  const signs = text.match(/\p{Script=Han}/gu)?.length ?? 0
+  return hasNoFormula(text) && letters + signs * 2 < (headings.length > 0 ? 60 : 8)
+}
 
 const wordsIn = (text: string) =>
   (text.match(/(?<=^|\s)\p{Ll}{2,}/gu)?.length ?? 0) + (text.match(/\p{Script=Han}/gu)?.length ?? 0) / 2
@@ -100,27 +109,56 @@ const wordsIn = (text: string) =>
 const fewWords = 15
 
 /**
- * Text that goes on over a page's end is cut there, however little is left of it. A table or a listing alone leaves nothing
- * to ask, so it stays with the text beside it.
+ * What stands under one heading is one level, or some of about the same length. A table or a listing alone leaves nothing to
+ * ask, so it stays with the text beside it.
  */
 function whatBelongsTogether(passages: readonly LearningPassage[]): LearningPassage[][] {
-  const groups: LearningPassage[][] = []
+  const sections: LearningPassage[][] = []
   for (const passage of passages) {
+    const section = sections.at(-1)
+    if (section?.[0] && placeOf(section[0]) === placeOf(passage)) section.push(passage)
+    else sections.push([passage])
+  }
+  return withTheirNeighbours(
+    sections.flatMap((section) => (isPartedByHand(section) ? paragraphsIn(section) : evenPartsOf(section))),
+  )
+}
+
+const placeOf = ({ materialName, headings }: LearningPassage) => [materialName, ...headings].join('\n')
+
+/** Else readers put two that are so short into one passage. */
+const isPartedByHand = (section: readonly LearningPassage[]) =>
+  section.some(({ page, text }, at) => {
+    const next = section[at + 1]
+    return page === undefined && next !== undefined && text.length + next.text.length + 2 <= longestPassage
+  })
+
+function paragraphsIn(section: readonly LearningPassage[]): LearningPassage[][] {
+  const groups: LearningPassage[][] = []
+  for (const passage of section) {
     const group = groups.at(-1)
     const last = group?.at(-1)
     const goesOn =
       last !== undefined &&
-      last.materialName === passage.materialName &&
-      last.headings.join('\n') === passage.headings.join('\n') &&
-      (last.page !== undefined ||
-        isTitle(last) ||
-        announces(last) ||
-        !hasSentences(passage) ||
-        !group?.some(hasSentences))
+      (isTitle(last) || announces(last) || !hasSentences(passage) || !group?.some(hasSentences))
     if (group && goesOn && weightOf([...group, passage]) <= heaviestLevel) group.push(passage)
     else groups.push([passage])
   }
-  return withTheirNeighbours(groups)
+  return groups
+}
+
+function evenPartsOf(section: readonly LearningPassage[]): LearningPassage[][] {
+  const weight = weightOf(section)
+  const count = Math.ceil(weight / heaviestLevel)
+  const parts: LearningPassage[][] = []
+  let before = 0
+  for (const passage of section) {
+    const own = weightOf([passage])
+    const part = Math.floor(((before + own / 2) / weight) * count)
+    parts[part] = [...(parts[part] ?? []), passage]
+    before += own
+  }
+  return parts.filter(Boolean)
 }
 
 /** A title page is no lesson, and a caption or the words in a picture teach nothing alone. */
@@ -130,7 +168,8 @@ function withTheirNeighbours(groups: readonly LearningPassage[][]): LearningPass
     const isOfSameMaterial = (other: readonly LearningPassage[] | undefined) =>
       other?.[0]?.materialName === group[0]?.materialName
     const last = isOfSameMaterial(joined.at(-1)) ? joined.at(-1) : undefined
-    if (!last && isOfSameMaterial(groups[at + 1]) && group.every(isTitlePage)) continue
+    const next = isOfSameMaterial(groups[at + 1]) ? groups[at + 1] : undefined
+    if (!last && next && group.every((passage) => isTitlePage(passage, next))) continue
     if (last && !group.some(saysSomething) && weightOf([...last, ...group]) <= heaviestLevel + longestPassage)
       last.push(...group)
     else joined.push([...group])
@@ -138,19 +177,21 @@ function withTheirNeighbours(groups: readonly LearningPassage[][]): LearningPass
   return joined
 }
 
-const namesAuthor = /@|universit|institut|submitted|copyright|©|大学|学院|作者|版权|\b(?:19|20)\d\d\b/i
+const namesAuthor =
+  /@|universit|institut|submitted|prepared by|semester|copyright|©|大学|学院|作者|姓名|学号|班级|版权|\b(?:19|20)\d\d\b/i
 const longestTitlePage = 800
 
 /** Notes may begin on the first page, without a full stop. */
-const isTitlePage = (passage: LearningPassage) =>
-  !saysSomething(passage) ||
-  (passage.page === 1 &&
-    passage.text.length <= longestTitlePage &&
-    wholeSentencesOf(passage).length === 0 &&
-    namesAuthor.test(passage.text))
+function isTitlePage(passage: LearningPassage, next: readonly LearningPassage[]): boolean {
+  if (!saysSomething(passage)) return true
+  const { page = 1, headings, text } = passage
+  const isShort = text.length <= longestTitlePage && wholeSentencesOf(passage).length === 0
+  const standsAboveAll = headings.length === 0 && next[0]?.headings.length !== 0
+  return page === 1 && isShort && !/^- |^\|/m.test(text) && (standsAboveAll || namesAuthor.test(text))
+}
 
 /** About five minutes, with the questions. */
-const heaviestLevel = 2 * longestPassage
+const heaviestLevel = 3 * longestPassage
 
 /** A Chinese sign says as much as some letters. */
 const weightOf = (group: readonly LearningPassage[]) =>

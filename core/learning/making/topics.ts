@@ -39,9 +39,17 @@ const commonWords = new Set(
     ),
 )
 
+/** They name something only with another word: "voting system". */
+const vague = new Set(
+  'system element difference half problem model response answer object thing function method data value group bottom top side amount'.split(
+    ' ',
+  ),
+)
 const longestPhrase = 3
 const longestName = 40
 const mostTopics = 3
+/** How much more often it comes up than in the texts around. */
+const rareElsewhere = 2.5
 
 /** A word that a text repeats, and its neighbours don't, says what it is about. Two of them where nothing else names it. */
 export function topicsOf(
@@ -56,12 +64,18 @@ export function topicsOf(
   const things = thingsIn(`${text}\n${elsewhere}`)
   const topics = [...phrasesIn(text).entries()]
     .filter(([phrase, { times, words }]) => times >= (words > 1 ? 2 : fewest) && !isKnown(phrase))
-    .filter(([phrase, { words }]) => words > 1 || !things || things.has(phrase))
+    .filter(([phrase]) => !vague.has(phrase))
+    .filter(
+      ([phrase]) => !things || things.has(phrase) || things.has(phrase.slice(phrase.lastIndexOf(' ') + 1)),
+    )
     .map(([phrase, { times, words, written }]) => {
       const foreign = elsewhere.split(phrase).length - 1
-      return { phrase, written, weight: (times * (1 + words)) / Math.sqrt(1 + foreign) }
+      const share = (times / text.length) * ((text.length + elsewhere.length) / (foreign + 0.5))
+      return { phrase, written, share, weight: times * Math.log(share) * (words > 1 ? 1.5 : 1) }
     })
+    .filter(({ share }) => share > rareElsewhere)
     .toSorted((one, other) => other.weight - one.weight)
+    .filter(({ weight }, _, [best]) => weight > (best?.weight ?? 0) / 2)
   const chosen: typeof topics = []
   for (const topic of topics) {
     const isNew = chosen.every(
@@ -73,7 +87,7 @@ export function topicsOf(
 }
 
 const thing =
-  /(?<=\b(?:the|an?|this|that|these|those|my|your|his|her|its|our|their|some|any|each|every|of|two|three) )[\p{L}\p{N}’'-]+(?=[^\p{L}\p{N} ]|$| (?:is|are|was|were|has|have|had|can|could|will|would|may|that|which|who|to|of|in|on|at|for|from|with|and|or|but|so|as|by|if|when|where|because|here|there|we|you|i|it|they)\b)/gu
+  /(?<=\b(?:the|an?|this|that|these|those|my|your|his|her|its|our|their|some|any|each|every|of|two|three) )[\p{L}\p{N}’'-]+(?: [\p{L}\p{N}’'-]+){0,2}?(?=[^\p{L}\p{N} ]|$| (?:is|are|was|were|has|have|had|can|could|will|would|may|that|which|who|to|of|in|on|at|for|from|with|and|or|but|so|as|by|if|when|where|because|here|there|we|you|i|it|they)\b)/gu
 const fewestThings = 5
 
 /** English tells them by the words around them. "Ahead" and "becomes" are no topics, however often they are said. */

@@ -1,5 +1,6 @@
 import type { PassageArea } from '../../../protocol/learning/materials.ts'
 import { plainSigns } from '../../../protocol/plain_signs.ts'
+import { withLateFormulas } from './late_formulas.ts'
 
 /** As the library has it. */
 export interface PdfText {
@@ -70,7 +71,9 @@ export function linesOfPage(texts: readonly PdfText[], page: PageShape): LinesOf
     gaps = 0
     hasSpace = false
   }
-  for (const { str, width, transform, fontName = '' } of withBullets(withoutShadows(texts))) {
+  for (const { str, width, transform, fontName = '' } of withLateFormulas(
+    withBullets(withoutShadows(texts)),
+  )) {
     if (str === '') continue
     const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = transform
     const [left, base] = placeOnPage(e, f, page.transform)

@@ -254,3 +254,19 @@ test('a slide that appears step by step is read once', () => {
     [3, 4],
   )
 })
+
+test('formulas and bullets that a page draws last stand where they were left out', () => {
+  const texts = [
+    written('We take a sample of size', 60, 100),
+    written('from a sea. If', 200, 100),
+    written('is their mean, it is small.', 60, 112),
+    written('•', 45, 100),
+    written('n', 185, 100),
+    written('Y', 272, 100),
+    written('X', 280, 100),
+  ]
+  assert.deepEqual(
+    paragraphsOf(numbered([texts])).map(({ text }) => text),
+    ['- We take a sample of size n from a sea. If Y X is their mean, it is small.'],
+  )
+})

@@ -162,7 +162,8 @@ function groupsOf(lines: readonly Line[], page: Page): Line[][] {
 function continuesHeading(line: Line, last: Line): boolean {
   const step = line.base - last.base
   const isAlike = Math.abs(line.size - last.size) < last.size * 0.05
-  const isNext = /^(\d+(\.\d+)*\.?|[A-Z]\.\d+)\s/.test(line.text) || isChapterHeading(line.text)
+  const isNext =
+    /^(\d+(\.\d+)*\.?|[A-Z]\.\d+)\s/.test(line.text) || isChapterHeading(line.text) || beginsPoint(line.text)
   return isAlike && step > 0 && step < last.size * 1.7 && !isNext
 }
 

@@ -125,8 +125,9 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
 }
 
 const longestHeading = 200
-/** The mark of a point on a slide, a colon, and what pages have there to press. */
-const aroundTitle = /^[-•] |(?<=\S) ?(?:[:：¶]|\[ ?(?:edit|编辑|編輯)[^\]]{0,30}\])$/g
+/** The mark of a point on a slide, a picture by its name, a colon or a dash, and what pages have there to press. */
+const aroundTitle =
+  /^[-•] |:[a-z][a-z_]{2,30}:\s*|(?<=\S) ?(?:[:：¶]| [-–—|]|\[ ?(?:edit|编辑|編輯)[^\]]{0,30}\])$/g
 
 function headingAlone(headings: readonly string[], page: number | undefined): ReadPassage {
   return { headings: headings.slice(0, -1), page, text: headings.at(-1) as string }

@@ -1,6 +1,8 @@
 import { type OfficeContentNode, OfficeParser } from 'officeparser'
+import { type BoldLine, withBoldHeadings } from './bold_headings.ts'
 import { headingStyles } from './heading_styles.ts'
 import { asPoint, listsTogether } from './list_points.ts'
+import { withNumberedHeadings } from './numbered_headings.ts'
 import { type Block, type FileProblem, FileProblemError, type ReadBlocks } from './read_material.ts'
 
 type OfficeFormat = 'docx' | 'odt' | 'pptx' | 'odp' | 'rtf' | 'epub'
@@ -31,8 +33,15 @@ export async function readOffice(bytes: Buffer, format: OfficeFormat): Promise<R
   // Without them it is still a text.
   const styles = format === 'docx' ? await headingStyles(bytes).catch(() => undefined) : undefined
   const blocks: Block[] = []
+  const bold = new Map<Block, BoldLine>()
   const tablePages = new Set<number>()
   let slides = 0
+
+  const add = (node: OfficeContentNode, block: Block) => {
+    blocks.push(block)
+    const text = textOf(node).trim()
+    if (text !== '' && isBold(node)) bold.set(block, { text, size: sizeOf(node) })
+  }
 
   const read = (node: OfficeContentNode, page?: number): void => {
     const level = styles?.get(node.metadata?.style ?? '')
@@ -52,7 +61,7 @@ export async function readOffice(bytes: Buffer, format: OfficeFormat): Promise<R
         blocks.push({ text: node.text || textOf(node), level: level ?? node.metadata?.level ?? 1, page })
         return
       case 'list':
-        blocks.push({ text: `- ${asPoint(textOf(node)).replace(/^- /, '')}`, page })
+        add(node, { text: `- ${asPoint(textOf(node)).replace(/^- /, '')}`, page })
         return
       case 'table':
         if (page !== undefined) tablePages.add(page)
@@ -60,7 +69,7 @@ export async function readOffice(bytes: Buffer, format: OfficeFormat): Promise<R
         return
       case 'paragraph':
       case 'code':
-        blocks.push({ text: asPoint(textOf(node)), page })
+        add(node, { text: asPoint(textOf(node)), page })
         return
       case 'image':
       case 'break':
@@ -72,13 +81,21 @@ export async function readOffice(bytes: Buffer, format: OfficeFormat): Promise<R
   }
   for (const node of document.content) read(node)
   return {
-    blocks: listsTogether(blocks),
+    blocks: listsTogether(slides > 0 ? blocks : withBoldHeadings(withNumberedHeadings(blocks), bold)),
     tablePages: [...tablePages],
     ...(slides > 0
       ? { unitKind: 'pages', unitCount: slides }
       : { unitKind: 'documentBlocks', unitCount: blocks.filter(({ text }) => text.trim()).length }),
   }
 }
+
+const textsIn = ({ type, text = '', children = [], formatting }: OfficeContentNode): OfficeContentNode[] =>
+  type === 'text' ? (text.trim() === '' ? [] : [{ type, text, formatting }]) : children.flatMap(textsIn)
+
+const isBold = (node: OfficeContentNode) => textsIn(node).every(({ formatting }) => formatting?.bold === true)
+
+const sizeOf = (node: OfficeContentNode) =>
+  Math.max(...textsIn(node).map(({ formatting }) => Number.parseFloat(formatting?.size ?? '') || 0), 0)
 
 const longestTitle = 120
 

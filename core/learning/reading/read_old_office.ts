@@ -1,21 +1,43 @@
 import * as compoundFile from 'cfb'
 import WordExtractor from 'word-extractor'
 import { isChapterHeading } from './chapter_heading.ts'
+import { withNumberedHeadings } from './numbered_headings.ts'
+import { headingsInDoc, lettersOf } from './old_word_headings.ts'
 import { type Block, FileProblemError, type ReadBlocks } from './read_material.ts'
 
 const lockedFlag = 0x0100
+const secondTableFlag = 0x0200
 
 export async function readDoc(bytes: Buffer): Promise<ReadBlocks> {
-  const [text] = streamsOf(bytes, 'WordDocument') as [Buffer]
+  const [text, first, second] = streamsOf(bytes, 'WordDocument', '0Table', '1Table') as [
+    Buffer,
+    Buffer,
+    Buffer,
+  ]
   // The library would take what is sealed for text.
   if (text.readUInt16LE(10) & lockedFlag) throw new FileProblemError('lockedSourceFile')
   const document = await new WordExtractor().extract(bytes)
   // Cells end with a tab.
   const lines = document.getBody({ filterUnicode: false }).split(/[\n\r]+/)
+  const headings = headingsOf(text, text.readUInt16LE(10) & secondTableFlag ? second : first)
   const blocks = lines.map((line): Block => {
-    return { text: line.replace(/\t+/g, ' | '), ...(isChapterHeading(line) && { level: 1 }) }
+    const level = headings.get(lettersOf(line)) ?? (isChapterHeading(line) ? 1 : undefined)
+    return { text: line.trimEnd().replace(/\t+/g, ' | '), level }
   })
-  return { blocks, unitKind: 'documentBlocks', unitCount: blocks.filter(({ text }) => text.trim()).length }
+  return {
+    blocks: withNumberedHeadings(blocks),
+    unitKind: 'documentBlocks',
+    unitCount: blocks.filter(({ text }) => text.trim()).length,
+  }
+}
+
+/** Without them it is still a text. */
+function headingsOf(document: Buffer, tables: Buffer): ReadonlyMap<string, number> {
+  try {
+    return headingsInDoc(document, tables)
+  } catch {
+    return new Map()
+  }
 }
 
 /** Kinds of records in a presentation. */

@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import { getDocument, OPS, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { listsTogether } from './list_points.ts'
+import { withNumberedHeadings } from './numbered_headings.ts'
 import { linesOfPage } from './pdf_lines.ts'
 import { headedBy, outlineOf } from './pdf_outline.ts'
 import { type PageLines, paragraphsOf } from './pdf_paragraphs.ts'
@@ -40,8 +41,9 @@ export async function readPdf(bytes: Buffer): Promise<ReadBlocks> {
   const blocks = paragraphsOf(
     withoutSteps(pages.filter(({ number }) => !imageOnlyPages.includes(number))),
   ).map((block) => ({ ...block, text: withoutSecrets(block.text) }))
+  const headed = outline.length > 0 ? headedBy(outline, blocks) : withNumberedHeadings(blocks)
   return {
-    blocks: listsTogether(withWholeSentences(headedBy(outline, blocks))),
+    blocks: listsTogether(withWholeSentences(headed)),
     unitKind: 'pages',
     unitCount: pages.length,
     imageOnlyPages,

@@ -1,4 +1,5 @@
 import { isChapterHeading } from './chapter_heading.ts'
+import { withNumberedHeadings } from './numbered_headings.ts'
 import type { Block, ReadBlocks } from './read_material.ts'
 
 /** Signs that are frequent in a language, and rare in what another character set makes of its bytes. */
@@ -42,7 +43,7 @@ export function readPlainText(text: string): ReadBlocks {
   const blocks = paragraphs.map((paragraph): Block => {
     return { text: paragraph, ...(isChapterHeading(paragraph) && { level: 1 }) }
   })
-  return { blocks, unitKind: 'lines', unitCount: lines.length }
+  return { blocks: withNumberedHeadings(blocks), unitKind: 'lines', unitCount: lines.length }
 }
 
 /** A line above others that underline it. A point or a row of a table is none. */

@@ -24,7 +24,8 @@ export function rewritten(
   return compoundFile.write(file, { type: 'buffer', fileType: 'zip' })
 }
 
-export function docFile(paragraphs: readonly string[]): Buffer {
+/** With `titles`, these paragraphs have the style that Word has for headings, whatever it is called there. */
+export function docFile(paragraphs: readonly string[], titles: readonly string[] = []): Buffer {
   const text = Buffer.from(`${paragraphs.join('\r')}\r`, 'utf16le')
   const head = Buffer.alloc(0x600)
   head.writeUInt16LE(0xa5ec, 0)
@@ -34,7 +35,42 @@ export function docFile(paragraphs: readonly string[]): Buffer {
   pieces.writeUInt32LE(16, 1)
   pieces.writeUInt32LE(text.length / 2, 9)
   pieces.writeUInt32LE(head.length, 15)
-  return compound({ WordDocument: Buffer.concat([head, text]), '0Table': pieces })
+  if (titles.length === 0) return compound({ WordDocument: Buffer.concat([head, text]), '0Table': pieces })
+
+  // Plain text, and a style that is based on the first heading.
+  const styles = [
+    [0, 0xfff],
+    [1, 0],
+    [0xffe, 1],
+  ].map(([kind = 0, base = 0]) => [4, kind, base << 4])
+  const sheet = Buffer.from(Uint16Array.from([2, styles.length, ...styles.flat()]).buffer)
+  const properties = Buffer.alloc(512)
+  const count = paragraphs.length
+  let place = head.length
+  for (const [at, paragraph] of paragraphs.entries()) {
+    properties.writeUInt32LE(place, at * 4)
+    place += (paragraph.length + 1) * 2
+    properties.writeUInt32LE(place, at * 4 + 4)
+    const own = 480 - at * 4
+    properties.writeUInt8(own / 2, (count + 1) * 4 + at * 13)
+    properties.writeUInt8(2, own)
+    properties.writeUInt16LE(titles.includes(paragraph) ? 2 : 0, own + 1)
+  }
+  properties.writeUInt8(count, 511)
+  const fill = Buffer.alloc((512 - (text.length % 512)) % 512)
+  const pages = Buffer.from(Uint32Array.from([0, 0, (head.length + text.length + fill.length) / 512]).buffer)
+  for (const [at, from, length] of [
+    [0xa2, pieces.length, sheet.length],
+    [0x102, pieces.length + sheet.length, pages.length],
+    [0x1a2, 0, pieces.length],
+  ] as const) {
+    head.writeUInt32LE(from, at)
+    head.writeUInt32LE(length, at + 4)
+  }
+  return compound({
+    WordDocument: Buffer.concat([head, text, fill, properties]),
+    '0Table': Buffer.concat([pieces, sheet, pages]),
+  })
 }
 
 /** Its first line is in the outline, and the others in boxes on the slide itself. */

@@ -29,10 +29,12 @@ export function withWholeSentences(blocks: readonly PdfBlock[]): Block[] {
   return whole
 }
 
+const isCaption = /^(?:(?:fig|tab|abb)[a-z]*\.? ?\d|[图表] ?\d)/i
+
 /** Where the sentence goes on, or 0. */
 function nextPart(blocks: readonly PdfBlock[], at: number): number {
   const start = blocks[at] as PdfBlock
-  if (start.level !== undefined || !start.isOpen) return 0
+  if (start.level !== undefined || !start.isOpen || isCaption.test(start.text)) return 0
   for (let next = at + 1; next <= at + mostBetween; next++) {
     const block = blocks[next]
     if (!block || block.level !== undefined || (block.page ?? 0) > (start.page ?? 0) + 1) return 0
@@ -47,7 +49,7 @@ function goesOn(start: PdfBlock, { text, page, area }: PdfBlock): boolean {
   if (/^\p{Ll}/u.test(text)) return true
   // In the same column a capital begins something else.
   const isElsewhere = page !== start.page || (area?.top ?? 0) < (start.area?.top ?? 0)
-  return isElsewhere && !/^(?:fig|tab|abb|图|表)/iu.test(text)
+  return isElsewhere && !isCaption.test(text)
 }
 
 function endOfSentence(text: string): number {

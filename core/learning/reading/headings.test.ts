@@ -1,0 +1,52 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { withNumberedHeadings } from './numbered_headings.ts'
+import type { Block } from './read_material.ts'
+import { readOffice } from './read_office.ts'
+import { readDoc } from './read_old_office.ts'
+import { docFile, officeFile } from './test_files.ts'
+
+const text = 'The sea rises and falls twice a day, and nobody who lives by it needs a clock. '.repeat(3)
+const headingsOf = (blocks: readonly Block[]) =>
+  blocks.filter(({ level }) => level !== undefined).map(({ level, text }) => `${level} ${text}`)
+const numbered = (...lines: readonly (string | Block)[]) =>
+  headingsOf(withNumberedHeadings(lines.map((line) => (typeof line === 'string' ? { text: line } : line))))
+
+test('where nothing else tells headings, their numbers do, and the points of a list are none', () => {
+  const list = ['1. Tide', '2. Wind', '3. Waves']
+  // What was read from a picture is large, too.
+  const picture = { text: 'High sea', level: 1 }
+  assert.deepEqual(
+    numbered(
+      '1. TIDES',
+      text,
+      ...list,
+      '2. WAVES',
+      '2.1 Wind',
+      text,
+      picture,
+      '2.2 Storms',
+      text,
+      '3. SHORES',
+      text,
+      'REFERENCES',
+    ),
+    ['1 1. TIDES', '1 2. WAVES', '2 2.1 Wind', '2 2.2 Storms', '1 3. SHORES', '1 REFERENCES'],
+  )
+  assert.deepEqual(numbered(text, ...list, text, ...list), [])
+  assert.deepEqual(
+    numbered('第一部分 海洋', '一、潮汐', text, '二、波浪', text, '三、海岸', text, '实验一 测量', text),
+    ['2 一、潮汐', '2 二、波浪', '2 三、海岸'],
+  )
+})
+
+test('an old Word file has the headings that its styles name', async () => {
+  const { blocks } = await readDoc(docFile(['潮汐', text, 'Waves', text], ['潮汐', 'Waves']))
+  assert.deepEqual(headingsOf(blocks), ['1 潮汐', '1 Waves'])
+})
+
+test('who knows no styles makes headings bold', async () => {
+  const words = ['Tides', 'Waves', 'Shores'].flatMap((title) => [`**${title}**`, text])
+  const { blocks } = await readOffice(await officeFile(words.join('\n\n'), 'docx'), 'docx')
+  assert.deepEqual(headingsOf(blocks), ['1 Tides', '1 Waves', '1 Shores'])
+})

@@ -1,0 +1,111 @@
+import { isChapterHeading } from './chapter_heading.ts'
+import type { Block } from './read_material.ts'
+
+const longestHeading = 90
+const fewestHeadings = 3
+/** Points of a list follow each other at once. */
+const textBelow = 150
+const mostLevels = 3
+/** Lists begin with 1 as well. */
+const mostStarts = 40
+
+const decimal = /^(\d{1,2}(?: ?[.．] ?\d{1,2}){0,3})(?:[.．、]\s*|\s+)(?=["“《]?[\p{Lu}\p{Script=Han}])/u
+const roman = /^([IVX]{1,5})\.\s+(?=\p{Lu})/u
+const chinese = /^([一二三四五六七八九十]{1,3})[、.．]\s*(?=\S)/
+const endsText = /[.。,，;；:：!！]$/
+/** They have no number, and end the part before them. */
+const behindText = /^(?:references|bibliography|acknowledge?ments?|appendix|参考文献|致谢|附录)$/i
+
+interface Numbered {
+  readonly at: number
+  /** "3.2" is [3, 2]. */
+  readonly number: readonly number[]
+}
+
+/** Where neither fonts nor styles tell the headings of a text, their numbers do. In each chapter they may begin anew. */
+export function withNumberedHeadings<T extends Block>(blocks: readonly T[]): (T | Block)[] {
+  const chapters = blocks.flatMap(({ text }, at) => (isChapterHeading(text) ? [at] : []))
+  const starts = [0, ...chapters.filter((at) => at > 0)]
+  return starts.flatMap((start, index) => headed(blocks.slice(start, starts[index + 1]), chapters.length > 0))
+}
+
+function headed<T extends Block>(blocks: readonly T[], isInChapter: boolean): readonly (T | Block)[] {
+  const chains = [decimal, roman, chinese].map((kind) => longestChain(blocks, numberedIn(blocks, kind)))
+  const chain = chains.reduce((longest, other) => (other.length > longest.length ? other : longest))
+  const [first] = chain
+  const levels = new Map(
+    chain.map(({ at, number }) => [at, Math.min(number.length + Number(isInChapter), mostLevels)]),
+  )
+  const known = blocks.filter(({ level }, at) => level !== undefined && at > (first?.at ?? 0))
+  if (!first || chain.length < fewestHeadings || known.length > chain.length / 2) return blocks
+  return blocks.map((block, at) => {
+    // Whatever looks like another heading is a word in a picture.
+    const level = levels.get(at) ?? (behindText.test(block.text.trim()) ? 1 : undefined)
+    return at < first.at || level === block.level ? block : { ...block, level }
+  })
+}
+
+function numberedIn(blocks: readonly Block[], kind: RegExp): readonly Numbered[] {
+  return blocks.flatMap(({ text }, at) => {
+    const line = text.trim()
+    const [, written] = kind.exec(line) ?? []
+    const isHeading = written && line.length <= longestHeading && !line.includes('\n') && !endsText.test(line)
+    return isHeading ? [{ at, number: written.split(/ ?[.．] ?/).map(numberFrom) }] : []
+  })
+}
+
+const digits = '零一二三四五六七八九'
+const romans = [
+  '',
+  'I',
+  'II',
+  'III',
+  'IV',
+  'V',
+  'VI',
+  'VII',
+  'VIII',
+  'IX',
+  'X',
+  'XI',
+  'XII',
+  'XIII',
+  'XIV',
+  'XV',
+]
+
+function numberFrom(written: string): number {
+  if (/\d/.test(written)) return Number(written)
+  if (romans.includes(written)) return romans.indexOf(written)
+  const [tens, ones] = written.includes('十') ? written.split('十') : ['零', written]
+  return (tens ? digits.indexOf(tens) : 1) * 10 + (ones ? digits.indexOf(ones) : 0)
+}
+
+function longestChain(blocks: readonly Block[], numbered: readonly Numbered[]): readonly Numbered[] {
+  const before = [0]
+  for (const { text } of blocks) before.push((before.at(-1) as number) + text.length)
+  /** Such as "1. Tide" above "2. Wind". */
+  const areList = (one: Numbered | undefined, other: Numbered | undefined) =>
+    one?.number.length === 1 &&
+    other?.number.length === 1 &&
+    other.number[0] === (one.number[0] as number) + 1 &&
+    (before[other.at] as number) - (before[one.at + 1] as number) < textBelow
+  const headings = numbered.filter(
+    (each, at) => !areList(numbered[at - 1], each) && !areList(each, numbered[at + 1]),
+  )
+  const starts = headings.filter(({ number }) => number.every((value) => value === 1)).slice(0, mostStarts)
+  return starts.reduce<readonly Numbered[]>((longest, start) => {
+    const chain = [start]
+    for (const next of headings)
+      if (next.at > start.at && follows(next.number, (chain.at(-1) as Numbered).number)) chain.push(next)
+    return chain.length > longest.length ? chain : longest
+  }, [])
+}
+
+/** "3.2" comes behind "3.1", "3" and "2.4". One in between may be lost. */
+function follows(next: readonly number[], last: readonly number[]): boolean {
+  const at = next.findIndex((value, index) => value !== last[index])
+  if (at < 0) return false
+  const step = (next[at] as number) - (last[at] ?? 0)
+  return (step === 1 || step === 2) && next.slice(at + 1).every((value) => value === 1)
+}
