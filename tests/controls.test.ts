@@ -124,4 +124,10 @@ test('who copies a sentence with a formula has its source in its place', async (
     return promise
   })
   assert.equal(copied, 'It costs $5, and $\\lambda = \\frac{c}{f}$ is a formula.')
+
+  // Its signs can be moved anywhere, but not over the words beside it.
+  const overflows = await page.$$eval('[data-formula="inline"] .katex-html > *', (boxes) =>
+    boxes.map((box) => getComputedStyle(box).overflowX),
+  )
+  assert.deepEqual(new Set(overflows), new Set(['clip']))
 })
