@@ -1,12 +1,14 @@
 const words = new Intl.Segmenter('zh', { granularity: 'word' })
 const isChinese = (text = '') => /\p{Script=Han}/u.test(text)
 const opening = /^[\p{Ps}\p{Pi}]/u
+const linking = /^[的了与和或及]$/
 
 /** Chinese lines may end between any two letters. Between these pieces, a line ends with a word. */
 export function splitIntoWords(text: string): readonly string[] {
   if (!isChinese(text)) return [text]
   const pieces: string[] = []
   let last: string | undefined
+  let mayGrow = false
   for (const { segment, isWordLike } of words.segment(text)) {
     const mayBegin = isWordLike || opening.test(segment)
     const isBreak =
@@ -15,10 +17,13 @@ export function splitIntoWords(text: string): readonly string[] {
       (isChinese(segment) || isChinese(last) || opening.test(segment)) &&
       // "3 天" is one thing, also without the space.
       !/\d$/.test(last) &&
-      !opening.test(last)
+      !opening.test(last) &&
+      // Of 账号, 标签页 or 浏览器 the engine knows only parts: a letter by itself is rather one more of these than a word.
+      !(mayGrow && isWordLike && segment.length === 1)
     if (isBreak || last === undefined) pieces.push(segment)
     else pieces[pieces.length - 1] += segment
     last = segment
+    mayGrow = isWordLike === true && !linking.test(segment)
   }
   return pieces
 }
