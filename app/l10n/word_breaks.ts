@@ -19,7 +19,7 @@ export function splitIntoWords(text: string): readonly string[] {
       !/\d$/.test(last) &&
       !opening.test(last) &&
       // Of 账号, 标签页 or 浏览器 the engine knows only parts: a letter by itself is rather one more of these than a word.
-      !(mayGrow && isWordLike && segment.length === 1)
+      !(mayGrow && segment.length === 1 && isChinese(segment))
     if (isBreak || last === undefined) pieces.push(segment)
     else pieces[pieces.length - 1] += segment
     last = segment
