@@ -110,6 +110,20 @@ test('what is said to its end reaches the others; an empty, a private and a note
   assert.doesNotMatch(Buffer.concat(texts).toString(), /privateWindows|notebook/)
 })
 
+test('a question and its whole conversation are removed apart: no device stumbles over what is left', async () => {
+  const { cloud, one, two } = twoDevices()
+  const three = new TestDevice(cloud)
+  const { id, number } = newChat(one)
+  ask(one, number, 'a')
+  answer(one, number, 'a')
+  await syncAll([one, two, three])
+  removeChat(one, id)
+  removeQuestion(two, 'a?')
+  await syncAll([two, one, three])
+  await syncAll([two, one, three])
+  assert.deepEqual([one, two, three].map(read), [[], [], []])
+})
+
 test('two devices go on with one conversation, one asks again and removes a question: both read the same', async () => {
   const { one, two } = twoDevices()
   const { id, number } = newChat(one)

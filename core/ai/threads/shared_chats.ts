@@ -94,6 +94,8 @@ export const sharedTurns = new SharedRows({
     return { turn, ...(question && { words: messageIn(question).content }) }
   },
   write(db, id, { turn, words }) {
+    // Of a question that was removed in a conversation that was removed as well, a device may only know the words.
+    if (!turn) return
     const { chat, run, items, hasWordsApart } = turn as Turn
     const thread = db.get<{ number: number }>('SELECT number FROM agent_thread WHERE id = ?', chat)
     const known = db.get<{ id: string; status: string }>(
