@@ -4,6 +4,7 @@ import type { Texts } from '../zh.ts'
 
 export const sectionStudy: Texts['sectionStudy'] = {
   lastCard: 'That was the last card of this section',
+  mistakesComeBack: 'That was the last card. “Today” will bring back what was wrong.',
   reviewOver: 'Review finished',
   stillOpen: 'One card is still open. “Today” will bring it back.',
   placement: {

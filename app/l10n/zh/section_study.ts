@@ -2,6 +2,7 @@ import type { Argument } from '../forms.ts'
 
 export const sectionStudy = {
   lastCard: '这是本节的最后一张卡片',
+  mistakesComeBack: '本节学完了，没答对的“今日”会再次安排',
   reviewOver: '复习完成',
   stillOpen: '还有一张卡片没有完成，“今日”会再次安排',
   placement: {

@@ -1,5 +1,6 @@
 import type { LearningPathUnit, UnitLesson } from '../../../protocol/learning/notebooks.ts'
 import { MarkdownTextView } from '../../design/markdown/MarkdownTextView.tsx'
+import { Phrase } from '../../design/pieces/Phrase.tsx'
 import { TagChipWrap } from '../../design/pieces/TagChipWrap.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
 import type { SectionKey } from '../learning_repository.ts'
@@ -22,7 +23,9 @@ export function ReadingPage({ section, unit, content }: ReadingPageProps) {
     <article className={styles.lesson}>
       <p className={styles.caption}>{texts.reading}</p>
       {concepts.length > 0 && <TagChipWrap items={concepts.map(({ title }) => ({ label: title }))} />}
-      <h1 tabIndex={-1}>{heading}</h1>
+      <h1 tabIndex={-1}>
+        <Phrase>{heading}</Phrase>
+      </h1>
       {content.isMadeWithoutAi && (
         <p className={styles.note} data-testid="lesson-without-ai">
           {texts.withoutAi}

@@ -127,13 +127,14 @@ async function tellPlacement({ notebookId, sectionId }: SectionKey): Promise<voi
 }
 
 /** Nothing is finished while a card is wrong, also when it is the only one left and comes back another time. */
-async function tellReview({ notebookId, sectionId }: SectionKey): Promise<void> {
+async function tellEnd({ notebookId, sectionId }: SectionKey, isReview: boolean): Promise<void> {
   const result = await learningRepository.getNotebookDetail(notebookId)
   if (result.outcome !== 'success') return
   const sections = result.value.curriculum.flatMap(({ units }) => units)
   const isOpen = sections.some(({ id, progress }) => id === sectionId && progress === 'needsReview')
-  const { reviewOver, stillOpen } = currentTranslations().sectionStudy
-  showBrowserToast(isOpen ? RotateCcw : CircleCheck, isOpen ? stillOpen : reviewOver)
+  const { reviewOver, stillOpen, lastCard, mistakesComeBack } = currentTranslations().sectionStudy
+  const [over, open] = isReview ? [reviewOver, stillOpen] : [lastCard, mistakesComeBack]
+  showBrowserToast(isOpen ? RotateCcw : CircleCheck, isOpen ? open : over)
 }
 
 const windowTitle = ({ index, count }: SectionWindow) =>
@@ -199,8 +200,7 @@ function Window({ section, window, firstBlock, isPlacement, isCalm, onWindowChos
     if (card !== undefined) return setPlace({ ...place, at: card, skipped })
     const next = nextWindow(window, place.visit)
     if (next !== undefined) return onWindowChosen(next)
-    if (isReview) void tellReview(section)
-    else showBrowserToast(CircleCheck, currentTranslations().sectionStudy.lastCard)
+    void tellEnd(section, isReview)
     onEnd()
   }
   const isSlow = isCalm || cardPace === 'calmFocus' || window.paceMode === 'calmFocus'
