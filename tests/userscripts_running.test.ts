@@ -575,6 +575,7 @@ test('several values are read and changed at once, and an element is added where
     'GM_deleteValues',
     'GM_listValues',
     'GM_addElement',
+    'GM_addValueChangeListener',
   ]
   for (const [index, more] of [[], ['unsafeWindow']].entries())
     await install({
@@ -584,6 +585,10 @@ test('several values are read and changed at once, and an element is added where
       lines: [],
       code: `GM_setValues({ a: 1, b: new Proxy([2], {}), c: 3 }); GM_deleteValues(['c'])
         const made = GM_addElement(document.querySelector('main'), 'p', { id: 'p${index}', textContent: 'made' })
+        GM_addValueChangeListener('again', (name, before, now) => GM_setValue('again', now))
+        GM_setValue('again', 1)
+        GM_deleteValues(['again'])
+        GM_addElement(null, 'i').remove()
         ${note(`several${index}`, "JSON.stringify([GM_getValues(['a', 'c']), GM_getValues({ b: 0, c: 4 }), (GM_setValue('b', new Date(0)), GM_getValue('b')), GM_listValues(), made.parentNode.textContent])")}`,
     })
   const values = '[{"a":1},{"b":[2],"c":4},"1970-01-01T00:00:00.000Z",["a","b"],'

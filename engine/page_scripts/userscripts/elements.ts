@@ -7,7 +7,7 @@ const append = Node.prototype.appendChild
 const setAttribute = Element.prototype.setAttribute
 const setText = Object.getOwnPropertyDescriptor(Node.prototype, 'textContent')?.set as () => void
 
-/** With its parent first, or without one: then it goes where the document keeps such elements. */
+/** With its parent first, which may be null, or without one: then it goes where the document keeps such elements. */
 export function addElement(first: unknown, second?: unknown, third?: unknown): HTMLElement {
   const hasParent = typeof first !== 'string'
   const name = textOf(hasParent ? second : first)
@@ -21,6 +21,6 @@ export function addElement(first: unknown, second?: unknown, third?: unknown): H
   }
   const isOfHead = name === 'script' || name === 'style' || name === 'link' || name === 'meta'
   const usual = (isOfHead ? document.head : document.body) ?? document.documentElement
-  apply(append, hasParent ? first : usual, [element])
+  apply(append, hasParent && first ? first : usual, [element])
   return element
 }

@@ -17,6 +17,8 @@ export function openValues(link: ScriptLink) {
     const before = values[name]
     if (text === null) delete values[name]
     else values[name] = text
+    // A listener may set the value again.
+    if (before === (text ?? undefined)) return
     for (const id in listeners) {
       const listener = listeners[id]
       if (listener?.name === name) listener.changed(name, parse(before), parse(text), isRemote)
