@@ -9,6 +9,7 @@ interface PractisedPassage {
   readonly id: string
   readonly title: string
   readonly text: string
+  readonly materialName: string
   readonly conceptIds: readonly string[]
   readonly language: LearningLanguage
 }
@@ -21,6 +22,7 @@ export function activitiesOfPassage(passage: PractisedPassage): readonly SolvedA
     activity: {
       ...common,
       id: `${id}/recall`,
+      context: passage.materialName,
       prompt: recallPrompt(passage),
       content: Content.of.recall({ answer: text, hint: '' }),
       answerFormat: 'rating',

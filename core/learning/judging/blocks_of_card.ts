@@ -86,7 +86,10 @@ export function blocksOfSection(section: SectionContent): readonly ActivityBlock
   return blocks.flatMap(({ id, content }) => {
     if (content.tag === 'intensiveReading') return { id, content: readingOf(title, text) }
     if (content.tag === 'flashcardRecall')
-      return { id, content: recallOf(recallPrompt({ title, text, language }), text) }
+      return {
+        id,
+        content: recallOf(recallPrompt({ title, text, language }), text, card.exhibit.materialName),
+      }
     return own.includes(content.tag) ? { id, content } : []
   })
 }
@@ -103,8 +106,9 @@ const readingOf = (title: string, text: string) =>
     closingBridge: '',
   })
 
-const recallOf = (prompt: string, answer: string) =>
-  Block.of.flashcardRecall({ prompt, recallCue: '', answer, keyPoints: [] })
+/** Days later "Summary" alone doesn't say of what. */
+const recallOf = (prompt: string, answer: string, recallCue: string) =>
+  Block.of.flashcardRecall({ prompt, recallCue, answer, keyPoints: [] })
 
 interface RecalledText {
   readonly title: string

@@ -525,9 +525,14 @@ test('what is done in a level counts for the same reviews as in a section', () =
 
 test('without a model each passage asks about its own words', () => {
   const asks = (text: string, language: 'en' | 'zh-CN') =>
-    activitiesOfPassage({ id: 'a', title: 'Title', text, conceptIds: [], language }).map(
-      ({ activity }) => activity.prompt,
-    )
+    activitiesOfPassage({
+      id: 'a',
+      title: 'Title',
+      text,
+      materialName: 'Notes',
+      conceptIds: [],
+      language,
+    }).map(({ activity }) => activity.prompt)
   assert.deepEqual(asks('Glaciers carve valleys. Rivers deposit sediment downstream. It is so.', 'en'), [
     'Title',
     '(1) carve valleys.\n\nRivers deposit sediment (2).',

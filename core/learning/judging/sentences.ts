@@ -1,5 +1,5 @@
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
-import { isNaming } from '../making/topics.ts'
+import { isNaming, isPiece } from '../making/topics.ts'
 import { blocksOfMarkdown, withoutFormulas } from '../service/blocks_of_markdown.ts'
 
 /** Who says it is no part of what is said. */
@@ -19,7 +19,9 @@ export const isWholeSentence = (sentence: string) =>
   /\p{L}{2}.*\s.*\p{L}{2}|\p{Script=Han}{4}/u.test(sentence) &&
   /(?<!\p{L})[\p{Ll}\p{Lo}]{2}/u.test(sentence) &&
   !hasHole.test(sentence) &&
-  /^(?!\d\p{Lu}\p{Ll})[^\p{Ll}\p{Pe},;.:，。；：、[]/u.test(sentence) &&
+  /^(?!\d{1,2}["“]?\p{Lu}\p{Ll}|\d+ \p{Lu}|(?:Fig(?:ure)?|Tab(?:le)?|图|表)\.? ?[\d.-]+[:：.])[^\p{Ll}\p{Pe},;.:，。；：、[]/u.test(
+    sentence,
+  ) &&
   /[.!?。！？][”"’』」)）]*(?:(?<!\d\.)\d{1,2})?$/u.test(sentence)
 
 /** A formula that can't be read leaves one: "if denotes the mean of , then". */
@@ -47,7 +49,7 @@ const bySentence = new Intl.Segmenter('en', { granularity: 'sentence' })
 
 /** The segmenter takes the full stop of a title or an initial for the end, where a name follows. */
 const endsWithAbbreviation =
-  /(?<![\p{L}\p{N}°'’])(?:(?:\p{L}\. ?)*\p{L}|Dr|Mr|Mrs|Ms|Prof|St|vs|cf|al|Figs?|Eq|Vol|approx|ca|pp|eds?)\.\s+$/u
+  /(?<![\p{L}\p{N}°'’])(?:(?:\p{L}\. ?)*\p{L}|Dr|Mr|Mrs|Ms|Prof|St|vs|cf|al|Figs?|Eq|Vol|approx|ca|pp|eds?|Inc|Ltd|Corp)\.\s+$/u
 /** Elsewhere it is an answer. */
 const endsWithNumberSign = /\b(?:No|Nos|p|Sec|Ch)\.\s+$/
 
@@ -74,17 +76,12 @@ interface Gap {
 }
 
 const mostGaps = 3
+/** Of "Be careful!" nobody knows the end. */
+const tellsEnough = /\p{L}{2}.*\s.*\p{L}{2}|\p{Script=Han}.*\p{Script=Han}/u
 
 /** Shorter ones can be guessed, and letters of formulas are no word. Notebooks have texts in other languages than their own. */
 const isLongEnough = (word: string) =>
   word.length >= (/\p{Script=Han}/u.test(word) ? 2 : 5) && !/[\u{1d400}-\u{1d7ff}]/u.test(word)
-
-const particles =
-  '的了着在是有和与及或把被将从由向对于为以用到使让给比跟叫说也又都就才再先却而并则不没很更最这那其它他她们个每各上下中里内外时后前'
-
-/** A Chinese word that the segmenter doesn't know falls into pieces, and some of them are single characters. */
-const isPiece = (segment: string | undefined) =>
-  segment !== undefined && /^\p{Script=Han}$/u.test(segment) && !particles.includes(segment)
 
 /**
  * The longest whole word of each sentence, of two the later one, as long as it stands nowhere else. Words that every text
@@ -114,7 +111,8 @@ export function gapsIn(sentences: readonly string[], language: LearningLanguage)
       )
     if (!longest) return []
     const { word, index } = longest
-    return [{ before: sentence.slice(0, index), word, after: sentence.slice(index + word.length) }]
+    const [before, after] = [sentence.slice(0, index), sentence.slice(index + word.length)]
+    return tellsEnough.test(`${before} ${after}`) ? [{ before, word, after }] : []
   })
   const telling = gaps.filter(({ word }) => isNaming(word))
   return (telling.length > 1 ? telling : gaps).slice(0, mostGaps)

@@ -49,11 +49,29 @@ function isNamed(heading: string, names: RegExp): boolean {
   return names.test(plain) || names.test(plain.replace(numberBefore, '').trim())
 }
 
+const lettersOf = (line: string) => line.replace(/[\s.…·]+\d{1,3}$/, '').replace(/[^\p{L}\p{N}]/gu, '')
+
+/** What a lecture is going to be about, each time before it goes on. */
+function listsHeadings({ text }: LearningPassage, headings: ReadonlySet<string>): boolean {
+  const lines = text.split('\n').map(lettersOf).filter(Boolean)
+  return lines.length >= 3 && lines.filter((line) => headings.has(line)).length > lines.length * 0.7
+}
+
 /** Somebody may have nothing else: then it makes levels, unless there are others. */
 export function passagesToLearn(
   passages: readonly LearningPassage[],
   hasLevels: boolean,
 ): readonly LearningPassage[] {
-  const toLearn = passages.filter((passage) => !leadsToText(passage))
+  const known = new Set<string>()
+  // Slides show their contents again before each part.
+  const isNew = ({ materialName, page, text }: LearningPassage) => {
+    if (page === undefined) return true
+    const said = `${materialName}\n${text.replace(/\s+/g, '')}`
+    return !known.has(said) && known.add(said)
+  }
+  const headings = new Set(passages.flatMap((passage) => passage.headings.map(lettersOf)))
+  const toLearn = passages.filter(
+    (passage) => !leadsToText(passage) && !listsHeadings(passage, headings) && isNew(passage),
+  )
   return toLearn.length > 0 || hasLevels ? toLearn : passages
 }

@@ -71,7 +71,7 @@ export function makeUnitByRule(db: ReadableDb, row: UnitRow, language: LearningL
   // A line that is the title already would be read out a second time.
   const others = all.filter(({ text }) => text.trim() !== row.title)
   const passages = others.length > 0 ? others : all
-  const lessonText = passages.map(({ text }) => text).join('\n\n')
+  const lessonText = textOf(passages, row)
   const card = withQuestionsOfPassage(sectionCard(passages, row, language), {
     title: row.title,
     text: lessonText,
@@ -82,12 +82,23 @@ export function makeUnitByRule(db: ReadableDb, row: UnitRow, language: LearningL
   return { card, lessonText }
 }
 
+/** With the headings that stand in between. */
+function textOf(passages: readonly LearningPassage[], { title }: Pick<UnitRow, 'title'>): string {
+  return passages
+    .map(({ headings, text }, at) => {
+      const heading = headings.at(-1)
+      const isKnown = !heading || title.startsWith(heading) || heading === passages[at - 1]?.headings.at(-1)
+      return isKnown ? text : `### ${heading}\n\n${text}`
+    })
+    .join('\n\n')
+}
+
 function sectionCard(
   passages: readonly LearningPassage[],
   { title, position }: UnitRow,
   language: LearningLanguage,
 ): ConceptCard {
-  const text = passages.map((passage) => passage.text).join('\n\n')
+  const text = textOf(passages, { title })
   const materialName = passages[0]?.materialName ?? title
   return conceptCardForSection({ materialName, text, heading: title, index: position - 1 }, language)
 }

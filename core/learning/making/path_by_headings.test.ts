@@ -136,3 +136,30 @@ test('what stands below the contents is learned, and a formula is in no title', 
     ['Salt', 'Here holds'],
   )
 })
+
+test('small parts of a chapter are one level, and a slide that only lists what comes is none', () => {
+  const slides: readonly (readonly [headings: readonly string[], text: string])[] = [
+    [['Today'], 'Wind\nWaves\nTides'],
+    [['Wind'], 'Wind blows from the sea all day. '.repeat(30)],
+    [['Waves', 'High ones'], 'High waves come with a storm.'],
+    [['Waves', 'Low ones'], 'Low waves come in the morning.'],
+    [['Tides'], 'Tides come twice a day.'],
+  ]
+  const path = pathByHeadings(
+    slides.map(([headings, text], number) => ({
+      number,
+      materialName: 'Sea.pptx',
+      page: number + 1,
+      headings,
+      text,
+    })),
+  )
+  assert.deepEqual(
+    path.map(({ title, concepts }) => [title, concepts[0]?.sources]),
+    [
+      ['Wind', [1]],
+      ['Waves', [2, 3]],
+      ['Tides', [4]],
+    ],
+  )
+})

@@ -40,7 +40,7 @@ function newTitle(
 ): string {
   const first =
     group.find((passage) => isTitle(passage) || saysSomething(passage)) ?? (group[0] as LearningPassage)
-  const heading = first.headings.at(-1)
+  const heading = first.headings.at(-1) ?? titleLineOf(group)
   if (heading !== undefined && !known.has(heading)) {
     known.set(heading, 1)
     return heading
@@ -56,8 +56,13 @@ function newTitle(
       .find(({ length }) => length > 0) ?? []
   const both = topics.slice(0, 2).join(topics.some((each) => /\p{Script=Han}/u.test(each)) ? '、' : ' & ')
   const isNote = said.length <= longestNote && opening !== undefined && isNameItself.test(words)
-  const names = heading !== undefined ? [...topics, ''] : [isNote ? words : both || words]
-  const titles = names.map((name) => capitalised([heading, name].filter(Boolean).join(' · ')))
+  const line = titleLineOf(group)
+  const subtitle =
+    line === undefined || line.length > longestSubtitle || line.startsWith(heading ?? '') ? [] : [line]
+  const names = heading !== undefined ? [...subtitle, ...topics, ''] : [isNote ? words : both || words]
+  const titles = names.map((name) =>
+    heading === undefined ? capitalised(name) : [heading, name].filter(Boolean).join(' · '),
+  )
   const title = titles.find((each) => !known.has(each)) ?? (titles.at(-1) as string)
   let unused = title
   let count = known.get(title) ?? 1
@@ -76,12 +81,23 @@ const longestNote = longestPassage
 const capitalised = (text: string) => text.replace(/^\p{Ll}/u, (letter) => letter.toUpperCase())
 
 const longestTitle = 80
+const longestSubtitle = 36
 
 /** A short line of plain text that no sign ends: it names what follows, and teaches nothing alone. */
 function isTitle({ headings, text }: LearningPassage): boolean {
   const line = text.trim()
-  return headings.length === 0 && line.length <= longestTitle && /^[^\n]*[\p{L}\p{N}?？]$/u.test(line)
+  return headings.length === 0 && line.length <= longestTitle && /^[^\n]*[\p{L}\p{N}?？][:：]?$/u.test(line)
 }
+
+/** The name of a text that has no headings stands above it as a line of its own. */
+function titleLineOf(group: readonly LearningPassage[]): string | undefined {
+  const [line = '', ...others] = group.flatMap(({ text }) => text.split(/\n+/))
+  const isTitleLine = others.length > 0 && line.length <= longestTitle && aboveText.test(line)
+  return isTitleLine ? line.replace(/\s*[:：]$/u, '') : undefined
+}
+
+const aboveText =
+  /^(?!.*(?: {3}|[，；,;=]))(?:[\p{Lu}“"].*\s.*\p{L}{3}.*|.*\p{Script=Han}{4}.*)[\p{L}\p{N})）》”:：]$/u
 
 /** Such as the list, the table or the listing that comes next. */
 const announces = ({ text }: LearningPassage) => /[:：]$/u.test(text.trim())
@@ -113,21 +129,56 @@ const fewWords = 15
  * ask, so it stays with the text beside it.
  */
 function whatBelongsTogether(passages: readonly LearningPassage[]): LearningPassage[][] {
+  const sections = sectionsOf(passages)
+  const alone = new Set(sections)
+  return withTheirNeighbours(
+    withSmallOnesTogether(sections).flatMap((section) =>
+      alone.has(section) && isPartedByHand(section) ? paragraphsIn(section) : evenPartsOf(section),
+    ),
+  )
+}
+
+type Section = readonly LearningPassage[]
+
+function sectionsOf(passages: readonly LearningPassage[]): Section[] {
   const sections: LearningPassage[][] = []
   for (const passage of passages) {
     const section = sections.at(-1)
     if (section?.[0] && placeOf(section[0]) === placeOf(passage)) section.push(passage)
     else sections.push([passage])
   }
-  return withTheirNeighbours(
-    sections.flatMap((section) => (isPartedByHand(section) ? paragraphsIn(section) : evenPartsOf(section))),
-  )
+  return sections
 }
 
-const placeOf = ({ materialName, headings }: LearningPassage) => [materialName, ...headings].join('\n')
+const placeOf = ({ materialName, headings }: LearningPassage, depth = headings.length) =>
+  [materialName, ...headings.slice(0, depth)].join('\n')
+
+/** Parts of a minute are one level, called after the chapter that they make up. */
+function withSmallOnesTogether(sections: readonly Section[]): Section[] {
+  const deepest = Math.max(0, ...sections.map(([first]) => first?.headings.length ?? 0))
+  let joined = [...sections]
+  for (let depth = deepest - 1; depth > 0; depth--) {
+    const chapters: Section[][] = []
+    for (const section of joined) {
+      const [first] = section as [LearningPassage]
+      const above = chapters.at(-1)?.[0]?.[0]
+      const isSame =
+        above && first.headings.length >= depth && placeOf(above, depth) === placeOf(first, depth)
+      if (isSame && above.headings.length >= depth) chapters.at(-1)?.push(section)
+      else chapters.push([section])
+    }
+    joined = chapters.flatMap((chapter) => {
+      const weight = weightOf(chapter.flat())
+      const areSmall = weight <= heaviestLevel && weight / chapter.length < lightestLevel
+      if (chapter.length < 2 || !areSmall) return chapter
+      return [chapter.flat().map((passage) => ({ ...passage, headings: passage.headings.slice(0, depth) }))]
+    })
+  }
+  return joined
+}
 
 /** Else readers put two that are so short into one passage. */
-const isPartedByHand = (section: readonly LearningPassage[]) =>
+const isPartedByHand = (section: Section) =>
   section.some(({ page, text }, at) => {
     const next = section[at + 1]
     return page === undefined && next !== undefined && text.length + next.text.length + 2 <= longestPassage
@@ -170,12 +221,19 @@ function withTheirNeighbours(groups: readonly LearningPassage[][]): LearningPass
     const last = isOfSameMaterial(joined.at(-1)) ? joined.at(-1) : undefined
     const next = isOfSameMaterial(groups[at + 1]) ? groups[at + 1] : undefined
     if (!last && next && group.every((passage) => isTitlePage(passage, next))) continue
-    if (last && !group.some(saysSomething) && weightOf([...last, ...group]) <= heaviestLevel + longestPassage)
+    const isLesson = group.some(saysSomething) && !isGlimpse(group)
+    if (last && !isLesson && weightOf([...last, ...group]) <= heaviestLevel + longestPassage)
       last.push(...group)
     else joined.push([...group])
   }
   return joined
 }
+
+/** A slide with a line or two. */
+const isGlimpse = (group: Section) =>
+  group[0]?.page !== undefined &&
+  weightOf(group) < 160 &&
+  group.every((each) => wholeSentencesOf(each).length === 0)
 
 const namesAuthor =
   /@|universit|institut|submitted|prepared by|semester|copyright|©|大学|学院|作者|姓名|学号|班级|版权|\b(?:19|20)\d\d\b/i
@@ -187,11 +245,17 @@ function isTitlePage(passage: LearningPassage, next: readonly LearningPassage[])
   const { page = 1, headings, text } = passage
   const isShort = text.length <= longestTitlePage && wholeSentencesOf(passage).length === 0
   const standsAboveAll = headings.length === 0 && next[0]?.headings.length !== 0
-  return page === 1 && isShort && !/^- |^\|/m.test(text) && (standsAboveAll || namesAuthor.test(text))
+  return (
+    page === 1 &&
+    isShort &&
+    !/^- |^\|/m.test(text) &&
+    (standsAboveAll || namesAuthor.test([...headings, text].join('\n')))
+  )
 }
 
 /** About five minutes, with the questions. */
 const heaviestLevel = 3 * longestPassage
+const lightestLevel = longestPassage / 2
 
 /** A Chinese sign says as much as some letters. */
 const weightOf = (group: readonly LearningPassage[]) =>

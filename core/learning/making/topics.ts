@@ -33,7 +33,7 @@ const commonWords = new Set(
       我们 或者 所以 所有 所谓 所示 才能 找到 指出 接下来 提供 提出 整个 文章 方便 方面 方式 无法 时候 时间 显示 是否 更多 最后 最大 最小 最终 有些 有关 有的 本节 本章 本文 某些 某个 根据 此时 此外
       正是 每个 比如 比较 没有 注意 添加 清楚 然后 然而 特别 现在 理解 由于 的话 直接 相同 相关 看到 知道 确定 称为 称作 第一 第二 第三 等等 简单 结果 继续 考虑 而且 能够 能否 自己 至少 获得 虽然 行为
       表示 表明 规定 觉得 解释 设置 说明 说明书 请求 起来 越来越 足够 较为 进行 进而 还是 还有 这个 这些 这样 这种 这里 通常 通过 造成 那么 那些 那个 那样 部分 采用 重要 问题 需要 非常 上面 下面 前面
-      首先 其次 另外 主要 作为 作用 不仅 不断 今天 今年 刚刚 到了 去年 认为 表现 发现 提到 实现 选择 产生 增加 变化 存在 任意 给出 假设 定义 证明 命令 分别 包 目前为止 到目前 为止`.split(
+      首先 其次 另外 主要 作为 作用 不仅 不断 今天 今年 刚刚 到了 去年 认为 表现 发现 提到 实现 选择 产生 增加 变化 存在 任意 给出 假设 定义 证明 命令 分别 包 目前为止 到目前 为止 一次 一点 两个 三个 两种 三种 连同 不够 得出 位置 左右 已知 小结 总结 本书 同学 老师 大小 以便 用来 用于 之类 其它`.split(
         /\s+/,
       ),
     ),
@@ -115,6 +115,28 @@ export function isNaming(word: string): boolean {
     : /^\p{L}[\p{L}\p{N}’'-]{2,}$/u.test(word) && !/(?:ly|\p{L}{4}ing|\p{L}{3}ed)$/u.test(word)
 }
 
+const particles =
+  '的了着在是有和与及或把被将从由向对于为以用到使让给比跟叫说也又都就才再先却而并则不没很更最这那其它他她们个每各上下中里内外时后前'
+
+/** A Chinese word that the segmenter doesn't know falls into pieces, and some of them are single characters. */
+export const isPiece = (segment: string | undefined) =>
+  segment !== undefined && /^\p{Script=Han}$/u.test(segment) && !particles.includes(segment)
+
+/** With the pieces put together: "定点数" comes as "定" and "点数". */
+function* wordsIn(text: string): Generator<Pick<Intl.SegmentData, 'segment' | 'isWordLike'>> {
+  let whole = ''
+  for (const { segment, isWordLike } of wordsOf.segment(text)) {
+    const goesOn = isPiece(segment)
+      ? whole.length > 0 && whole.length < 4
+      : isHan(segment) && whole.length === 1
+    if (whole && !goesOn) yield { segment: whole, isWordLike: true }
+    const isChinese = isHan(segment) && (segment.length > 1 || isPiece(segment))
+    whole = goesOn ? whole + segment : isChinese ? segment : ''
+    if (!isChinese) yield { segment, isWordLike }
+  }
+  if (whole) yield { segment: whole, isWordLike: true }
+}
+
 function phrasesIn(text: string): ReadonlyMap<string, Phrase> {
   const phrases = new Map<string, Phrase>()
   let run: string[] = []
@@ -136,7 +158,7 @@ function phrasesIn(text: string): ReadonlyMap<string, Phrase> {
       }
     run = []
   }
-  for (const { segment, isWordLike } of wordsOf.segment(text)) {
+  for (const { segment, isWordLike } of wordsIn(text)) {
     const word = segment.replace(/[’']s$/, '')
     if (isWordLike && isNaming(segment)) run.push(word)
     else if (segment !== ' ') add()

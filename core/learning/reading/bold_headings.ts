@@ -5,24 +5,29 @@ const fewestHeadings = 3
 const mostLevels = 3
 const endsText = /[.。,，;；!！]$/
 
-export interface BoldLine {
+export interface SetOffLine {
   readonly text: string
+  /** Else it is a point, and has text of its own below it. */
+  readonly isBold: boolean
   /** In points, if it has one of its own. */
   readonly size: number
 }
 
-/** Whoever knows no styles makes a line bold, and writes on below it. */
-export function withBoldHeadings(blocks: readonly Block[], bold: ReadonlyMap<Block, BoldLine>): Block[] {
+/** Whoever knows no styles makes a line bold or a point, and writes on below it. */
+export function withBoldHeadings(blocks: readonly Block[], lines: ReadonlyMap<Block, SetOffLine>): Block[] {
   const written = blocks.filter(({ text }) => text.trim() !== '')
-  const headings = new Map<Block, BoldLine>()
+  const headings = new Map<Block, SetOffLine>()
   for (const [at, block] of written.entries()) {
-    const line = bold.get(block)
-    const next = written[at + 1]
+    const line = lines.get(block)
+    const [last, next] = [written[at - 1], written[at + 1]]
     const isHeading = line && line.text.length <= longestHeading && !endsText.test(line.text)
-    if (isHeading && next && !bold.has(next) && next.text.length > line.text.length) headings.set(block, line)
+    if (!isHeading || !next || lines.get(next)?.isBold || next.text.length <= line.text.length) continue
+    const isAlone =
+      (last === undefined || !lines.has(last)) && !lines.has(next) && next.text.length > longestHeading
+    if (line.isBold || isAlone) headings.set(block, line)
   }
   const known = written.filter(({ level }) => level !== undefined)
-  if (headings.size < fewestHeadings || known.length > headings.size / 2) return [...blocks]
+  if (headings.size < fewestHeadings || known.length > headings.size) return [...blocks]
   const sizes = [...new Set([...headings.values()].map(({ size }) => size))].sort((one, other) => other - one)
   return blocks.map((block) => {
     const line = headings.get(block)

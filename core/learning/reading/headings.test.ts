@@ -5,6 +5,7 @@ import type { Block } from './read_material.ts'
 import { readOffice } from './read_office.ts'
 import { readDoc } from './read_old_office.ts'
 import { docFile, officeFile } from './test_files.ts'
+import { withDepthsByNumber } from './title_depths.ts'
 
 const text = 'The sea rises and falls twice a day, and nobody who lives by it needs a clock. '.repeat(3)
 const headingsOf = (blocks: readonly Block[]) =>
@@ -36,8 +37,18 @@ test('where nothing else tells headings, their numbers do, and the points of a l
   assert.deepEqual(numbered(text, ...list, text, ...list), [])
   assert.deepEqual(
     numbered('第一部分 海洋', '一、潮汐', text, '二、波浪', text, '三、海岸', text, '实验一 测量', text),
-    ['2 一、潮汐', '2 二、波浪', '2 三、海岸'],
+    ['1 第一部分 海洋', '2 一、潮汐', '2 二、波浪', '2 三、海岸', '1 实验一 测量'],
   )
+})
+
+test('titles of slides that look alike stand below each other by their numbers', () => {
+  const titles = ['5.1 波浪', '5.1.1 风', '（1）风速', '例子', '5.1.2 深度', '5.2 潮汐']
+  assert.deepEqual(
+    withDepthsByNumber(titles.map((title) => ({ text: title, level: 1 }))).map(({ level }) => level),
+    [1, 2, 3, 4, 2, 1],
+  )
+  const [plain] = withDepthsByNumber([{ text: '波浪', level: 1 }])
+  assert.equal(plain?.level, 1)
 })
 
 test('an old Word file has the headings that its styles name', async () => {

@@ -9,12 +9,15 @@ const mostLevels = 3
 /** Lists begin with 1 as well. */
 const mostStarts = 40
 
-const decimal = /^(\d{1,2}(?: ?[.．] ?\d{1,2}){0,3})(?:[.．、]\s*|\s+)(?=["“《]?[\p{Lu}\p{Script=Han}])/u
+const decimal =
+  /^(\d{1,2}(?: ?[.．] ?\d{1,2}){0,3})(?:[.．、]\s*|\s+)(?=["“《]?\d{0,2}[\p{Lu}\p{Script=Han}])/u
 const roman = /^([IVX]{1,5})\.\s+(?=\p{Lu})/u
 const chinese = /^([一二三四五六七八九十]{1,3})[、.．]\s*(?=\S)/
 const endsText = /[.。,，;；:：!！]$/
+const leadsToPage = /[\s.…·|]\d{1,3}$/
 /** They have no number, and end the part before them. */
-const behindText = /^(?:references|bibliography|acknowledge?ments?|appendix|参考文献|致谢|附录)$/i
+const besideText =
+  /^(?:abstract|(?:table of )?contents|references|bibliography|acknowledge?ments?|appendix|摘\s*要|目\s*录|参\s*考\s*文\s*献|致\s*谢|附\s*录|.{0,12}(?:原创性|独创性).{0,6}声明)$/i
 
 interface Numbered {
   readonly at: number
@@ -26,30 +29,60 @@ interface Numbered {
 export function withNumberedHeadings<T extends Block>(blocks: readonly T[]): (T | Block)[] {
   const chapters = blocks.flatMap(({ text }, at) => (isChapterHeading(text) ? [at] : []))
   const starts = [0, ...chapters.filter((at) => at > 0)]
-  return starts.flatMap((start, index) => headed(blocks.slice(start, starts[index + 1]), chapters.length > 0))
+  const all = starts.flatMap((start, index) =>
+    headed(blocks.slice(start, starts[index + 1]), chapters.length > 0),
+  )
+  if (all.every((block, at) => block === blocks[at])) return all
+  const isPart = ({ level, text }: Block) =>
+    level === undefined && (isChapterHeading(text) || besideText.test(text.trim()))
+  return all.map((block) => (isPart(block) ? { ...block, level: 1 } : block))
 }
 
 function headed<T extends Block>(blocks: readonly T[], isInChapter: boolean): readonly (T | Block)[] {
   const chains = [decimal, roman, chinese].map((kind) => longestChain(blocks, numberedIn(blocks, kind)))
   const chain = chains.reduce((longest, other) => (other.length > longest.length ? other : longest))
+  const numbers = new Map(chain.map(({ at, number }) => [at, number]))
   const [first] = chain
-  const levels = new Map(
-    chain.map(({ at, number }) => [at, Math.min(number.length + Number(isInChapter), mostLevels)]),
+  if (!first || chain.length < fewestHeadings) return blocks
+  const known = new Map(
+    chain.flatMap(({ at, number }) => {
+      const level = blocks[at]?.level
+      return level === undefined ? [] : [[number.length, level]]
+    }),
   )
-  const known = blocks.filter(({ level }, at) => level !== undefined && at > (first?.at ?? 0))
-  if (!first || chain.length < fewestHeadings || known.length > chain.length / 2) return blocks
+  const knownCount = chain.filter(({ at }) => blocks[at]?.level !== undefined).length
+  const others = blocks.filter(({ level }, at) => level !== undefined && at > first.at).length - knownCount
+  // What looks like a heading is one then, unless it is a sentence in large letters.
+  if (knownCount > chain.length / 2)
+    return blocks.map((block, at) => {
+      const number = numbers.get(at)
+      if (number) return { ...block, level: block.level ?? known.get(number.length) }
+      return at > first.at && block.level !== undefined && isLong(block.text)
+        ? { ...block, level: undefined }
+        : block
+    })
+  if (others > chain.length / 2) return blocks
   return blocks.map((block, at) => {
     // Whatever looks like another heading is a word in a picture.
-    const level = levels.get(at) ?? (behindText.test(block.text.trim()) ? 1 : undefined)
+    const number = numbers.get(at)
+    const level = number && Math.min(isInChapter ? Math.max(2, number.length) : number.length, mostLevels)
     return at < first.at || level === block.level ? block : { ...block, level }
   })
 }
 
+const isLong = (text: string) =>
+  text.split(/\s+/).length >= 8 || (text.match(/\p{Script=Han}/gu)?.length ?? 0) > 25
+
 function numberedIn(blocks: readonly Block[], kind: RegExp): readonly Numbered[] {
+  /** Of a table of contents: the next one has the number of its page behind it, too. */
+  const isEntry = (at: number) =>
+    [at, at + 1].every((each) => leadsToPage.test(blocks[each]?.text.trim() ?? '')) ||
+    [at - 1, at].every((each) => leadsToPage.test(blocks[each]?.text.trim() ?? ''))
   return blocks.flatMap(({ text }, at) => {
     const line = text.trim()
     const [, written] = kind.exec(line) ?? []
-    const isHeading = written && line.length <= longestHeading && !line.includes('\n') && !endsText.test(line)
+    const isHeading =
+      written && line.length <= longestHeading && !line.includes('\n') && !endsText.test(line) && !isEntry(at)
     return isHeading ? [{ at, number: written.split(/ ?[.．] ?/).map(numberFrom) }] : []
   })
 }
@@ -93,7 +126,11 @@ function longestChain(blocks: readonly Block[], numbered: readonly Numbered[]): 
   const headings = numbered.filter(
     (each, at) => !areList(numbered[at - 1], each) && !areList(each, numbered[at + 1]),
   )
-  const starts = headings.filter(({ number }) => number.every((value) => value === 1)).slice(0, mostStarts)
+  const starts = headings
+    .filter(
+      ({ number }) => number.slice(1).every((value) => value === 1) && (number.length > 1 || number[0] === 1),
+    )
+    .slice(0, mostStarts)
   return starts.reduce<readonly Numbered[]>((longest, start) => {
     const chain = [start]
     for (const next of headings)

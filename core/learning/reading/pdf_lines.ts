@@ -30,9 +30,15 @@ export interface Line {
   readonly fonts: readonly string[]
   /** Its parts stand apart, as in a table. */
   readonly isRow: boolean
+  /** Two words stand apart in it: the head of a small table is no title. */
+  readonly isSpread?: boolean
 }
 
 const cellEnd = '\u0000'
+/** Behind a number or "第一章" there is room, too. */
+const endsWithWord = /\p{L}{2}[)）]?(?<!第.{1,4}[章节節篇回讲講课課])$/u
+/** In letters. Whatever has read a scanned page leaves much room between some of its words. */
+const widestSpace = 3
 
 export interface LinesOfPage {
   readonly lines: readonly Line[]
@@ -92,6 +98,7 @@ export function linesOfPage(texts: readonly PdfText[], page: PageShape): LinesOf
     }
     const gap = left - last.right
     if (isCellEnd(gap, size)) gaps++
+    const isSpread = last.isSpread || (gap > widestSpace * size && endsWithWord.test(last.text))
     last = {
       text:
         gap < -size / 2
@@ -103,6 +110,7 @@ export function linesOfPage(texts: readonly PdfText[], page: PageShape): LinesOf
       size: Math.max(size, last.size),
       fonts: last.fonts.includes(fontName) ? last.fonts : [...last.fonts, fontName],
       isRow: false,
+      isSpread,
     }
     hasSpace = false
   }

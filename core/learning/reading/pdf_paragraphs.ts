@@ -26,6 +26,7 @@ function namesPart(text: string): boolean {
   const hasWord = /\p{Script=Han}|\p{Lu}{2}|(?![B-DF-HJ-NP-TV-XZb-df-hj-np-tv-xz]+\b)\p{L}{3}/u.test(text)
   return (
     hasWord &&
+    !/[.…·]{4}|-{3}|^[^(（]{3,}[)）]/.test(text) &&
     !/^(?:(?:Table|Fig(?:ure|\.)|图|表) ?\d+[\d.-]*$|(?:\p{Lu}\. ?){2,4}\p{Lu}\p{L}|\p{Ll}\S*(?: \S+){4}|(?:\S+ ){12}.*\.$)/u.test(
       text,
     ) &&
@@ -61,7 +62,19 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
       },
     )
   })
-  return withoutTornSentences(blocks, body * 1.35)
+  return withoutTornSentences(blocks, body * 1.35).flatMap(abstractApart)
+}
+
+/** Papers write "Abstract" in front of it, on the same line. */
+function abstractApart(block: PdfBlock): PdfBlock[] {
+  const [whole = '', title = '', text = ''] =
+    /^(abstract|摘 ?要)(?: ?[-—–:：.] ?)(.{100}.*)$/is.exec(block.text) ?? []
+  return whole && block.level === undefined
+    ? [
+        { text: title, level: mostLevels, page: block.page },
+        { ...block, text },
+      ]
+    : [block]
 }
 
 const fewWords = 4
@@ -167,9 +180,13 @@ function continuesHeading(line: Line, last: Line): boolean {
   return isAlike && step > 0 && step < last.size * 1.7 && !isNext
 }
 
+/** Such as "III. RELATED WORK", which may fill its line. */
+const numberedInCapitals = /^(?:[IVX]{1,5}\.|\d{1,2}(?:\.\d{1,2})*\.?) \P{Ll}{8,}$/u
+
 function beginsAnew(line: Line, last: Line, group: readonly Line[], { usualStep, edgeOf }: Page): boolean {
   const step = line.base - last.base
   if (isChapterHeading(last.text) || isChapterHeading(line.text)) return true
+  if (numberedInCapitals.test(last.text) && /\p{Ll}/u.test(line.text)) return true
   if (step < 0 || step > usualStep * 1.4 || Math.abs(line.size - last.size) > last.size * 0.12) return true
   if (line.isRow || last.isRow) return line.isRow !== last.isRow
   const edge = edgeOf(last)

@@ -19,7 +19,7 @@ export function titleFinder(
   const numbered = [...setOff].filter(({ text }) => /^(?:\d+|[A-Z])(?:\.\d+)*\.?\s/.test(text))
   const fonts = new Set((numbered.length > 2 ? numbered : [...setOff]).flatMap((line) => line.fonts))
   const isTitle = (line: Line) =>
-    isLarge(line) || (setOff.has(line) && line.fonts.some((font) => fonts.has(font)))
+    !line.isSpread && (isLarge(line) || (setOff.has(line) && line.fonts.some((font) => fonts.has(font))))
   return (lines) => new Set(lines.filter(isTitle))
 }
 

@@ -98,7 +98,10 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
     }
     if (level !== undefined) {
       if (isHeadingAlone && level <= headings.length) passages.push(headingAlone(headings, page))
-      const title = text.replace(/\s+/g, ' ').replace(aroundTitle, '')
+      const title = text
+        .replace(/\s+/g, ' ')
+        .replace(/(?<=^\d{1,2}\.) (?=\d)/, '')
+        .replace(aroundTitle, '')
       headings = [...headings.slice(0, level - 1), title.slice(0, longestHeading)]
       isHeadingAlone = true
       continue

@@ -1,9 +1,10 @@
 import { type OfficeContentNode, OfficeParser } from 'officeparser'
-import { type BoldLine, withBoldHeadings } from './bold_headings.ts'
+import { type SetOffLine, withBoldHeadings } from './bold_headings.ts'
 import { headingStyles } from './heading_styles.ts'
 import { asPoint, listsTogether } from './list_points.ts'
 import { withNumberedHeadings } from './numbered_headings.ts'
 import { type Block, type FileProblem, FileProblemError, type ReadBlocks } from './read_material.ts'
+import { withDepthsByNumber } from './title_depths.ts'
 
 type OfficeFormat = 'docx' | 'odt' | 'pptx' | 'odp' | 'rtf' | 'epub'
 
@@ -33,14 +34,21 @@ export async function readOffice(bytes: Buffer, format: OfficeFormat): Promise<R
   // Without them it is still a text.
   const styles = format === 'docx' ? await headingStyles(bytes).catch(() => undefined) : undefined
   const blocks: Block[] = []
-  const bold = new Map<Block, BoldLine>()
+  const setOff = new Map<Block, SetOffLine>()
   const tablePages = new Set<number>()
   let slides = 0
 
-  const add = (node: OfficeContentNode, block: Block) => {
-    blocks.push(block)
+  const add = (node: OfficeContentNode, page: number | undefined) => {
+    const isPoint = node.type === 'list'
     const text = textOf(node).trim()
-    if (text !== '' && isBold(node)) bold.set(block, { text, size: sizeOf(node) })
+    // Some end a title with a mere break, and write on.
+    const [, title, rest = ''] = titleAbove.exec(text) ?? []
+    const line = title ?? text
+    const point = asPoint(line)
+    const block = { text: isPoint ? `- ${point.replace(/^- /, '')}` : point, page }
+    blocks.push(block, ...(title === undefined ? [] : [{ text: rest, page }]))
+    if (line !== '' && (isPoint || isBold(node)))
+      setOff.set(block, { text: line, isBold: isBold(node), size: sizeOf(node) })
   }
 
   const read = (node: OfficeContentNode, page?: number): void => {
@@ -60,16 +68,14 @@ export async function readOffice(bytes: Buffer, format: OfficeFormat): Promise<R
       case 'heading':
         blocks.push({ text: node.text || textOf(node), level: level ?? node.metadata?.level ?? 1, page })
         return
-      case 'list':
-        add(node, { text: `- ${asPoint(textOf(node)).replace(/^- /, '')}`, page })
-        return
       case 'table':
         if (page !== undefined) tablePages.add(page)
         blocks.push({ text: tableOf(node), page })
         return
+      case 'list':
       case 'paragraph':
       case 'code':
-        add(node, { text: asPoint(textOf(node)), page })
+        add(node, page)
         return
       case 'image':
       case 'break':
@@ -81,13 +87,17 @@ export async function readOffice(bytes: Buffer, format: OfficeFormat): Promise<R
   }
   for (const node of document.content) read(node)
   return {
-    blocks: listsTogether(slides > 0 ? blocks : withBoldHeadings(withNumberedHeadings(blocks), bold)),
+    blocks: listsTogether(
+      slides > 0 ? withDepthsByNumber(blocks) : withBoldHeadings(withNumberedHeadings(blocks), setOff),
+    ),
     tablePages: [...tablePages],
     ...(slides > 0
       ? { unitKind: 'pages', unitCount: slides }
       : { unitKind: 'documentBlocks', unitCount: blocks.filter(({ text }) => text.trim()).length }),
   }
 }
+
+const titleAbove = /^([^\n]{1,90}(?<![.,;:。，；：]))\n([^\n]{100}.*)$/s
 
 const textsIn = ({ type, text = '', children = [], formatting }: OfficeContentNode): OfficeContentNode[] =>
   type === 'text' ? (text.trim() === '' ? [] : [{ type, text, formatting }]) : children.flatMap(textsIn)

@@ -4,6 +4,7 @@ import { isChapterHeading } from './chapter_heading.ts'
 import { withNumberedHeadings } from './numbered_headings.ts'
 import { headingsInDoc, lettersOf } from './old_word_headings.ts'
 import { type Block, FileProblemError, type ReadBlocks } from './read_material.ts'
+import { withDepthsByNumber } from './title_depths.ts'
 
 const lockedFlag = 0x0100
 const secondTableFlag = 0x0200
@@ -82,7 +83,7 @@ export function readPpt(bytes: Buffer): ReadBlocks {
     } else take(record)
   }
   readOwnTexts(own)
-  return { blocks, unitKind: 'pages', unitCount: slides }
+  return { blocks: withDepthsByNumber(blocks), unitKind: 'pages', unitCount: slides }
 }
 
 interface PptRecord {

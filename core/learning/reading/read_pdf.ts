@@ -8,6 +8,7 @@ import { type PageLines, paragraphsOf } from './pdf_paragraphs.ts'
 import { FileProblemError, type ReadBlocks } from './read_material.ts'
 import { SecretFonts, secretSign, withoutSecrets } from './secret_fonts.ts'
 import { withoutSteps } from './slide_steps.ts'
+import { withDepthsByNumber } from './title_depths.ts'
 import { withWholeSentences } from './whole_sentences.ts'
 
 const library = fileURLToPath(new URL('.', import.meta.resolve('pdfjs-dist/package.json')))
@@ -41,7 +42,8 @@ export async function readPdf(bytes: Buffer): Promise<ReadBlocks> {
   const blocks = paragraphsOf(
     withoutSteps(pages.filter(({ number }) => !imageOnlyPages.includes(number))),
   ).map((block) => ({ ...block, text: withoutSecrets(block.text) }))
-  const headed = outline.length > 0 ? headedBy(outline, blocks) : withNumberedHeadings(blocks)
+  const headed =
+    outline.length > 0 ? headedBy(outline, blocks) : withDepthsByNumber(withNumberedHeadings(blocks))
   return {
     blocks: listsTogether(withWholeSentences(headed)),
     unitKind: 'pages',

@@ -88,6 +88,6 @@ function wordsOf(token: Partial<Tokens.Generic>): string {
 /** Notes from other programs have them between their marks. Others, as in List<Item>, are text. */
 const withoutTags = (text: string) =>
   text.replace(
-    /<\/?(?:div|span|p|br|img|a|b|i|u|em|strong|sup|sub|font|center|details|summary|figure|figcaption|table|t[rdh]|tbody|thead|ul|ol|li|h[1-6]|hr|section|article|small|kbd|mark|picture|source|video|iframe)\b[^>]*>|<!--[\s\S]*?-->/gi,
+    /<\/?(?:div|span|p|br|img|a|b|i|u|em|strong|sup|sub|font|center|details|summary|figure|figcaption|table|t[rdh]|tbody|thead|ul|ol|li|h[1-6]|hr|section|article|small|kbd|mark|picture|source|video|iframe|[a-z]+-[a-z-]+)\b[^>]*>|<!--[\s\S]*?-->/gi,
     '',
   )

@@ -22,6 +22,7 @@ export function solvedActivities(
     ...level,
     title: row.title,
     text: card.explanation[0] ?? '',
+    materialName: card.exhibit.materialName,
   })
   // Its other questions are the same for every passage.
   const choice = asksForSentence(card) ? activitiesOfLevel({ ...level, content }).filter(isChoice) : []
