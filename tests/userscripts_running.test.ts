@@ -223,12 +223,14 @@ test('values are there from the first line on, and other tabs hear of each chang
       grant: [...grant, ...more],
       code: `const visits = GM_getValue('visits', 0) + 1
         GM_setValue('visits', visits)
+        GM_addValueChangeListener('kept', (key, before, now) => { GM_setValue(key, now); throw new Error('after') })
+        try { GM_setValue('kept', true) } catch {}
         GM_addValueChangeListener('visits', (key, before, now, isRemote) => { ${note(`${name}Heard`, '[key, before, now, isRemote]')} })
         GM.listValues().then((names) => { ${note(name, 'visits + names.join()')} })`,
     })
   const ids = [await count('own', []), await count('both', ['unsafeWindow'])]
   const first = await open(site.url('/count'))
-  assert.deepEqual(await notes(first, 'own', 'both'), { own: '1visits', both: '1visits' })
+  assert.deepEqual(await notes(first, 'own', 'both'), { own: '1visits,kept', both: '1visits,kept' })
   await tabs.run(async (url) => {
     const { windowId } = testTabs.tabInFront().state
     await testTabs.openTab({ windowId, url, focus: true })
@@ -238,7 +240,10 @@ test('values are there from the first line on, and other tabs hear of each chang
   for (const id of ids)
     await eventually(
       () => tabs.run((scriptId) => testScripts.values(scriptId), id),
-      [{ key: 'visits', value: '2' }],
+      [
+        { key: 'kept', value: 'true' },
+        { key: 'visits', value: '2' },
+      ],
     )
 })
 

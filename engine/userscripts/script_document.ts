@@ -142,7 +142,8 @@ export class ScriptDocument {
 
   async #run(run: UserScriptRun, name: string, data: unknown): Promise<unknown> {
     const { id, runAt } = run
-    if (this.#isEnded) throw new Error('Userscript document has ended')
+    // What a script keeps as its page goes is kept.
+    if (this.#isEnded && name !== 'SetValues') throw new Error('Userscript document has ended')
     const command = userScriptCommands.find((each) => each === name)
     if (!command) throw formatFailure(`Unknown userscript host command: ${name}`)
     const { view, url: pageUrl, owner, shared } = this.#options

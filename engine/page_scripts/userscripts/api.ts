@@ -170,8 +170,10 @@ export function createApi(given: ScriptLink): Api {
     'GM.deleteValues': (names: readonly unknown[]) =>
       settled((answered) => values.removeSeveral(names, answered as never)),
     'GM.listValues': () => newPromise((resolve) => resolve(values.list())),
-    'GM.addValueChangeListener': values.listen,
-    'GM.removeValueChangeListener': values.stopListening,
+    'GM.addValueChangeListener': (name: unknown, changed: Parameters<typeof values.listen>[1]) =>
+      newPromise((resolve) => resolve(values.listen(name, changed))),
+    'GM.removeValueChangeListener': (id: unknown) =>
+      newPromise((resolve) => resolve(values.stopListening(id))),
     'GM.xmlHttpRequest': request,
     'GM.download': (details: unknown, name?: unknown) =>
       newPromise((resolve, reject) =>

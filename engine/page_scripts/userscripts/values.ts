@@ -38,8 +38,9 @@ export function openValues(link: ScriptLink) {
       const name = names[index] as string
       texts[name] = toJson(changes[name]) ?? null
     }
-    putAll(texts, false)
+    // First, as a listener may fail.
     link.ask('SetValues', texts, answered)
+    putAll(texts, false)
   }
   const change = (name: string, value: unknown, answered?: Answered) =>
     changeAll(bare({ [name]: value }), answered)
