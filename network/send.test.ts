@@ -155,6 +155,7 @@ test('only silence ends an answer, and a line that the server has left is no fai
   assert.equal(await textOf('/slow'), 'slow')
   await assert.rejects(textOf('/silent'), ({ cause }: Error) => /silent/.test(String(cause)))
   assert.equal(await textOf('/elsewhere'), 'packed')
+  assert.equal(await (await send(site.url('/packed'), { method: 'HEAD' })).text(), '')
   assert.equal(await textOf('/chinese'), 'found')
   await assert.rejects(textOf('/other-protocol'), { message: 'fetch failed' })
   const manual = await send(site.url('/elsewhere'), { redirect: 'manual' })

@@ -1,6 +1,12 @@
 import type { IncomingMessage } from 'node:http'
-import { pipeline, type Readable, type Transform } from 'node:stream'
-import { createBrotliDecompress, createGunzip, createInflate, createZstdDecompress } from 'node:zlib'
+import { pipeline, type Readable, Transform, type TransformCallback } from 'node:stream'
+import {
+  createBrotliDecompress,
+  createGunzip,
+  createInflate,
+  createInflateRaw,
+  createZstdDecompress,
+} from 'node:zlib'
 import { type OwnRequest, openRequest } from './request.ts'
 
 interface SentRequest extends Omit<OwnRequest, 'url'> {
@@ -8,9 +14,10 @@ interface SentRequest extends Omit<OwnRequest, 'url'> {
   readonly redirect?: 'follow' | 'manual' | 'error'
 }
 
+export const acceptedEncodings = 'gzip, deflate, br'
 const mostRedirects = 10
 /** Some servers answer nobody without a name. */
-const usualHeaders = { accept: '*/*', 'accept-encoding': 'gzip, deflate, br', 'user-agent': 'node' }
+const usualHeaders = { accept: '*/*', 'accept-encoding': acceptedEncodings, 'user-agent': 'node' }
 
 /** Like `fetch`, and it fails like that too, but by the way of our requests. */
 export async function send(address: string, request: SentRequest = {}): Promise<Response> {
@@ -53,11 +60,15 @@ function responseOf(answer: IncomingMessage, signal: AbortSignal | undefined): R
   return new Response(null, { status, headers })
 }
 
-function bodyOf(answer: IncomingMessage, signal: AbortSignal | undefined): ReadableStream<Uint8Array> {
-  const decoder = answer.headers['content-length'] === '0' ? undefined : decoderOf(answer)
+/** What the server has packed, unpacked. */
+export function contentOf(answer: IncomingMessage): Readable {
+  const decoder = decoderOf(answer)
   // Its own end, or error, is that of the answer.
-  const content: Readable = decoder ? pipeline(answer, decoder, () => {}) : answer
-  const chunks = content.iterator() as AsyncIterator<Uint8Array>
+  return decoder ? pipeline(answer, decoder, () => {}) : answer
+}
+
+function bodyOf(answer: IncomingMessage, signal: AbortSignal | undefined): ReadableStream<Uint8Array> {
+  const chunks = contentOf(answer).iterator() as AsyncIterator<Uint8Array>
   return new ReadableStream({
     async pull(stream) {
       try {
@@ -74,15 +85,42 @@ function bodyOf(answer: IncomingMessage, signal: AbortSignal | undefined): Reada
   })
 }
 
-const decoders: Readonly<Record<string, () => Transform>> = {
-  gzip: createGunzip,
-  'x-gzip': createGunzip,
-  deflate: createInflate,
-  br: createBrotliDecompress,
-  zstd: createZstdDecompress,
+/** Nothing at all, as the answer to a question for the headers alone, is whole too. */
+class Unpacked extends Transform {
+  readonly #open: Opened
+  #inner: Transform | undefined
+
+  constructor(open: Opened) {
+    super()
+    this.#open = open
+  }
+
+  override _transform(part: Buffer, _: BufferEncoding, taken: TransformCallback): void {
+    this.#inner ??= this.#open(part)
+      .on('data', (unpacked) => this.push(unpacked))
+      .on('error', (error) => this.destroy(error))
+    this.#inner.write(part, taken)
+  }
+
+  override _flush(ended: TransformCallback): void {
+    if (this.#inner) this.#inner.on('end', ended).end()
+    else ended()
+  }
+}
+
+type Opened = (first: Buffer) => Transform
+
+const decoders: Readonly<Record<string, Opened>> = {
+  gzip: () => createGunzip(),
+  'x-gzip': () => createGunzip(),
+  // Some servers leave out the two bytes with which it begins, and browsers take it all the same.
+  deflate: ([first = 0]) => ((first & 0x0f) === 8 ? createInflate() : createInflateRaw()),
+  br: () => createBrotliDecompress(),
+  zstd: () => createZstdDecompress(),
 }
 
 /** None for a coding that nobody knows, or for no coding. */
 export function decoderOf({ headers }: IncomingMessage): Transform | undefined {
-  return decoders[headers['content-encoding']?.toLowerCase() ?? '']?.()
+  const open = decoders[headers['content-encoding']?.toLowerCase() ?? '']
+  return open && new Unpacked(open)
 }

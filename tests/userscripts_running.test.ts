@@ -3,6 +3,7 @@ import { readdirSync, readFileSync, rmSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
+import { deflateRawSync } from 'node:zlib'
 import type { Page } from 'puppeteer-core'
 import { buildTestWindow } from './build_test_window.ts'
 import { eventually } from './eventually.ts'
@@ -249,8 +250,8 @@ test('values are there from the first line on, and other tabs hear of each chang
 
 test('a script asks the hosts that it has declared, with their cookies, and no others', async (t) => {
   const asked: string[] = []
-  const answer = ({ url, method, headers }: IncomingMessage, response: ServerResponse) => {
-    asked.push([method, url, ...(headers.cookie?.split('; ').sort() ?? [])].join(' '))
+  const answer = ({ url, method, headers: asks }: IncomingMessage, response: ServerResponse) => {
+    asked.push([method, url, ...(asks.cookie?.split('; ').sort() ?? [])].join(' '))
     if (url === '/begin') {
       const cookie = ['kept=1; Path=/', 'bad\u0001=2', 'also=3; Path=/; HttpOnly']
       response.writeHead(302, {
@@ -259,8 +260,10 @@ test('a script asks the hosts that it has declared, with their cookies, and no o
       })
       return response.end()
     }
-    response.writeHead(200, { 'content-type': 'text/plain; charset=iso-8859-1' })
-    return response.end(Buffer.from('caf\u00e9', 'latin1'))
+    // Some servers pack without being asked, in the shorter way too.
+    const headers = { 'content-type': 'text/plain; charset=iso-8859-1', 'content-encoding': 'deflate' }
+    response.writeHead(200, headers)
+    return response.end(deflateRawSync(Buffer.from('caf\u00e9', 'latin1')))
   }
   const other = await startTestSite(t, { '/begin': answer, '/end': answer })
   const site = await startTestSite(t, { '/ask': '<!doctype html><title>A</title>' })

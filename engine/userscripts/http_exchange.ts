@@ -1,5 +1,6 @@
 import type { IncomingMessage } from 'node:http'
 import { openRequest } from '../../network/request.ts'
+import { acceptedEncodings, contentOf } from '../../network/send.ts'
 import { isLocalAddress } from '../../protocol/local_addresses.ts'
 
 export type HttpHeaders = Readonly<Record<string, string>>
@@ -28,7 +29,7 @@ const mostRedirects = 10
 const redirects = new Set([301, 302, 303, 307, 308])
 const secrets = new Set(['authorization', 'proxy-authorization', 'cookie'])
 const ofBody = new Set(['content-type', 'content-length', 'transfer-encoding'])
-/** The connection's own. Encoded bodies would have to be decoded here. */
+/** The connection's own. */
 const ours = new Set([
   'host',
   'connection',
@@ -42,6 +43,8 @@ const ours = new Set([
 export async function sendRequest(request: HttpRequest, hooks: HttpHooks) {
   const { signal } = request
   const first = new URL(request.url)
+  // A part of a packed file is nothing.
+  const isPart = Object.keys(request.headers).some((name) => name.toLowerCase() === 'range')
   let { method, body } = request
   let url = first
   for (let followed = 0; ; followed++) {
@@ -58,7 +61,11 @@ export async function sendRequest(request: HttpRequest, hooks: HttpHooks) {
     const response = await openRequest({
       method,
       url: url.href,
-      headers: { ...Object.fromEntries(given), ...headers },
+      headers: {
+        'accept-encoding': isPart ? 'identity' : acceptedEncodings,
+        ...Object.fromEntries(given),
+        ...headers,
+      },
       body,
       signal,
       isRefused: mayBeLocal ? undefined : isLocalAddress,
@@ -92,11 +99,13 @@ async function readBody(
     throw new Error(`The answer is longer than ${mostBytes / 1024 / 1024} MB`)
   }
   checkLength(total ?? 0)
-  for await (const part of response as AsyncIterable<Buffer>) {
+  const content = contentOf(response)
+  for await (const part of content as AsyncIterable<Buffer>) {
     signal.throwIfAborted()
     length += part.length
     checkLength(length)
-    await received(part, length, total)
+    // What was announced is how long it is on the way.
+    await received(part, length, content === response ? total : undefined)
   }
   return length
 }
