@@ -5,10 +5,15 @@ import { blocksOfMarkdown, withoutFormulas } from '../service/blocks_of_markdown
 /** Who says it is no part of what is said. */
 const speaker = /^\*\*[^*\n]{1,60}[:：]\*\*\s*/gm
 
+/** Chinese has no long words: a short line was meant to end, and so was one above a point. */
+const endOfLine =
+  /(?<=(?:^|\n)[^\n]{0,25}(?:\p{Script=Han}|[。！？；：）]))\n|\n(?=\s*(?:\d{1,2}[.、)]|[-•]|[（(]\d{1,2}[)）]))/u
+
 /** Of what can be read aloud: no tables, no listings, no formulas. */
 export function sentencesIn(text: string): readonly string[] {
   return blocksOfMarkdown(text.replace(speaker, ''))
     .flatMap((block) => (block.tag === 'paragraph' ? block.text.replace(/^• /, '').split('\n\n') : []))
+    .flatMap((paragraph) => paragraph.split(endOfLine))
     .flatMap((paragraph) => sentencesOfParagraph(paragraph.replace(/\s*\n\s*/g, ' ')))
     .map((sentence) => sentence.trim())
     .filter((sentence) => sentence !== '')
@@ -25,7 +30,7 @@ export const isWholeSentence = (sentence: string) =>
   /[.!?。！？][”"’』」)）]*(?:(?<!\d\.)\d{1,2})?$/u.test(sentence)
 
 /** A formula that can't be read leaves one: "if denotes the mean of , then". */
-const hasHole = /\p{L} [.,](?: |$)|\ufffd|\s\|\s/u
+const hasHole = /\p{L} [.,](?: |$)|\ufffd|\s\|\s|\s{4}/u
 
 export const wholeSentencesIn = (text: string) => sentencesIn(text).filter(isWholeSentence)
 
@@ -34,7 +39,9 @@ const breaksOff =
 
 /** As a person would write it down. */
 const isWholePoint = (line: string) =>
-  /^[^\p{Ll},;.:，。；：、]/u.test(line) && !breaksOff.test(line) && !hasHole.test(line)
+  /^(?!\d{1,2}\s+\p{Script=Han}|[和与或及而则将把])[^\p{Ll},;.:，。；：、]/u.test(line) &&
+  !breaksOff.test(line) &&
+  !hasHole.test(line)
 
 const longestAsked = 300
 
@@ -50,6 +57,8 @@ const bySentence = new Intl.Segmenter('en', { granularity: 'sentence' })
 /** The segmenter takes the full stop of a title or an initial for the end, where a name follows. */
 const endsWithAbbreviation =
   /(?<![\p{L}\p{N}°'’])(?:(?:\p{L}\. ?)*\p{L}|Dr|Mr|Mrs|Ms|Prof|St|vs|cf|al|Figs?|Eq|Vol|approx|ca|pp|eds?|Inc|Ltd|Corp)\.\s+$/u
+/** The number of a point. */
+const isNumber = /^\s*\d{1,3}[.．]\s*$/
 /** Elsewhere it is an answer. */
 const endsWithNumberSign = /\b(?:No|Nos|p|Sec|Ch)\.\s+$/
 
@@ -61,7 +70,10 @@ function sentencesOfParagraph(paragraph: string): readonly string[] {
   for (const { segment } of bySentence.segment(paragraph)) {
     const last = sentences.at(-1) ?? ''
     const [opening = ''] = opensNext.exec(last) ?? []
-    const goesOn = endsWithAbbreviation.test(last) || (endsWithNumberSign.test(last) && /^\d/.test(segment))
+    const goesOn =
+      endsWithAbbreviation.test(last) ||
+      isNumber.test(last) ||
+      (endsWithNumberSign.test(last) && /^\d/.test(segment))
     if (goesOn) sentences[sentences.length - 1] = last + segment
     else if (opening) sentences.splice(-1, 1, last.slice(0, -opening.length), opening + segment)
     else sentences.push(segment)
@@ -77,7 +89,7 @@ interface Gap {
 
 const mostGaps = 3
 /** Of "Be careful!" nobody knows the end. */
-const tellsEnough = /\p{L}{2}.*\s.*\p{L}{2}|\p{Script=Han}.*\p{Script=Han}/u
+const tellsEnough = /[\p{Ll}\p{Lu}]{2}.*\s.*[\p{Ll}\p{Lu}]{2}|(?:\p{Script=Han}.*){4}/u
 
 /** Shorter ones can be guessed, and letters of formulas are no word. Notebooks have texts in other languages than their own. */
 const isLongEnough = (word: string) =>

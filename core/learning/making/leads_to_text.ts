@@ -2,7 +2,7 @@ import type { LearningPassage } from '../../../protocol/learning/materials.ts'
 import { wholeSentencesIn } from '../judging/sentences.ts'
 
 const names =
-  /^(?:(?:selected |further )?references?|bibliography|works cited|acknowledge?ments?|.{0,6}参考(?:文献|资料|书目)|.{0,8}致谢|.{0,20}(?:原创性|独创性|授权|版权).{0,6}(?:声明|说明|书)|作者简[历介].{0,30}|(?:攻读|在学).{0,30}(?:成果|论文).{0,6}|curriculum vitae|declaration of (?:authorship|originality))$/i
+  /^(?:(?:selected |further )?references?|bibliography|works cited|(?:reference |recommended |text ?)?books|further reading|acknowledge?ments?|.{0,6}参考(?:文献|资料|书目)|.{0,8}致谢|.{0,20}(?:原创性|独创性|授权|版权).{0,6}(?:声明|说明|书)|作者简[历介].{0,30}|(?:攻读|在学).{0,30}(?:成果|论文).{0,6}|curriculum vitae|declaration of (?:authorship|originality))$/i
 /** A lesson may be about them, or stand below them. */
 const alsoTopics =
   /^(?:(?:table of )?contents?|list of (?:figures|tables)|.{0,8}目[录錄次]|.{0,4}(?:图形?|图片|表格?|插图)(?:列表|清单|索引)|(?:subject |author )?index|outline|agenda|.{0,6}索引|提纲|大纲)$/i
@@ -49,12 +49,23 @@ function isNamed(heading: string, names: RegExp): boolean {
   return names.test(plain) || names.test(plain.replace(numberBefore, '').trim())
 }
 
+const lastPageOfContents = 20
 const lettersOf = (line: string) => line.replace(/[\s.…·]+\d{1,3}$/, '').replace(/[^\p{L}\p{N}]/gu, '')
 
 /** What a lecture is going to be about, each time before it goes on. */
-function listsHeadings({ text }: LearningPassage, headings: ReadonlySet<string>): boolean {
+function listsHeadings({ page, text }: LearningPassage, headings: ReadonlySet<string>): boolean {
   const lines = text.split('\n').map(lettersOf).filter(Boolean)
-  return lines.length >= 3 && lines.filter((line) => headings.has(line)).length > lines.length * 0.7
+  if (lines.length >= 3 && lines.filter((line) => headings.has(line)).length > lines.length * 0.7) return true
+  if (page === undefined || page > lastPageOfContents) return false
+  // Without its numbers and dots, a table of contents is one long line.
+  const all = lettersOf(text)
+  const bare = new Set([...headings].map((heading) => heading.replace(/^\d+/, '')))
+  const named = [...bare].filter((heading) => heading.length > 1 && all.includes(heading))
+  if (named.length < 5) return false
+  const left = named
+    .toSorted((one, other) => other.length - one.length)
+    .reduce((rest, heading) => rest.replaceAll(heading, ''), all)
+  return left.length < all.length * 0.4
 }
 
 /** Somebody may have nothing else: then it makes levels, unless there are others. */

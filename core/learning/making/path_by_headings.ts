@@ -170,7 +170,8 @@ function withSmallOnesTogether(sections: readonly Section[]): Section[] {
     joined = chapters.flatMap((chapter) => {
       const weight = weightOf(chapter.flat())
       const areSmall = weight <= heaviestLevel && weight / chapter.length < lightestLevel
-      if (chapter.length < 2 || !areSmall) return chapter
+      // A short text has its parts, too.
+      if (chapter.length < 2 || chapter.length === joined.length || !areSmall) return chapter
       return [chapter.flat().map((passage) => ({ ...passage, headings: passage.headings.slice(0, depth) }))]
     })
   }
@@ -215,29 +216,37 @@ function evenPartsOf(section: readonly LearningPassage[]): LearningPassage[][] {
 /** A title page is no lesson, and a caption or the words in a picture teach nothing alone. */
 function withTheirNeighbours(groups: readonly LearningPassage[][]): LearningPassage[][] {
   const joined: LearningPassage[][] = []
+  /** Slides with formulas alone, before anything else. */
+  let early: Section = []
   for (const [at, group] of groups.entries()) {
     const isOfSameMaterial = (other: readonly LearningPassage[] | undefined) =>
       other?.[0]?.materialName === group[0]?.materialName
     const last = isOfSameMaterial(joined.at(-1)) ? joined.at(-1) : undefined
     const next = isOfSameMaterial(groups[at + 1]) ? groups[at + 1] : undefined
-    if (!last && next && group.every((passage) => isTitlePage(passage, next))) continue
+    if (!last && next && group.every((passage) => isTitlePage(passage, next))) {
+      if ((group[0]?.page ?? 1) > lastTitlePage) early = [...early, ...group]
+      continue
+    }
     const isLesson = group.some(saysSomething) && !isGlimpse(group)
     if (last && !isLesson && weightOf([...last, ...group]) <= heaviestLevel + longestPassage)
       last.push(...group)
-    else joined.push([...group])
+    else joined.push([...early, ...group])
+    early = []
   }
   return joined
 }
 
 /** A slide with a line or two. */
-const isGlimpse = (group: Section) =>
-  group[0]?.page !== undefined &&
-  weightOf(group) < 160 &&
-  group.every((each) => wholeSentencesOf(each).length === 0)
+function isGlimpse(group: Section): boolean {
+  const weight = weightOf(group)
+  const isAsked = group.some((each) => wholeSentencesOf(each).length > 0)
+  return group[0]?.page !== undefined && weight < (isAsked ? 50 : 160)
+}
 
 const namesAuthor =
   /@|universit|institut|submitted|prepared by|semester|copyright|©|大学|学院|作者|姓名|学号|班级|版权|\b(?:19|20)\d\d\b/i
 const longestTitlePage = 800
+const lastTitlePage = 2
 
 /** Notes may begin on the first page, without a full stop. */
 function isTitlePage(passage: LearningPassage, next: readonly LearningPassage[]): boolean {

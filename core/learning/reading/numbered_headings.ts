@@ -10,9 +10,11 @@ const mostLevels = 3
 const mostStarts = 40
 
 const decimal =
-  /^(\d{1,2}(?: ?[.．] ?\d{1,2}){0,3})(?:[.．、]\s*|\s+)(?=["“《]?\d{0,2}[\p{Lu}\p{Script=Han}])/u
+  /^(?:§ ?)?(\d{1,2}(?: ?[.．] ?\d{1,2}){0,3})(?:[.．、]\s*|\s+)(?=["“《]?\d{0,2}[\p{Lu}\p{Script=Han}])/u
 const roman = /^([IVX]{1,5})\.\s+(?=\p{Lu})/u
 const chinese = /^([一二三四五六七八九十]{1,3})[、.．]\s*(?=\S)/
+/** Below "II." stand "A." and "B.". */
+const lettered = /^(?:[A-H]|\d{1,2}) ?\. ?\p{Lu}/u
 const endsText = /[.。,，;；:：!！]$/
 const leadsToPage = /[\s.…·|]\d{1,3}$/
 /** They have no number, and end the part before them. */
@@ -51,7 +53,9 @@ function headed<T extends Block>(blocks: readonly T[], isInChapter: boolean): re
     }),
   )
   const knownCount = chain.filter(({ at }) => blocks[at]?.level !== undefined).length
-  const others = blocks.filter(({ level }, at) => level !== undefined && at > first.at).length - knownCount
+  const others = blocks.filter(
+    ({ level, text }, at) => level !== undefined && at > first.at && !numbers.has(at) && !lettered.test(text),
+  ).length
   // What looks like a heading is one then, unless it is a sentence in large letters.
   if (knownCount > chain.length / 2)
     return blocks.map((block, at) => {
@@ -65,7 +69,8 @@ function headed<T extends Block>(blocks: readonly T[], isInChapter: boolean): re
   return blocks.map((block, at) => {
     // Whatever looks like another heading is a word in a picture.
     const number = numbers.get(at)
-    const level = number && Math.min(isInChapter ? Math.max(2, number.length) : number.length, mostLevels)
+    const depth = number?.length ?? (block.level !== undefined && lettered.test(block.text) ? 2 : undefined)
+    const level = depth && Math.min(isInChapter ? Math.max(2, depth) : depth, mostLevels)
     return at < first.at || level === block.level ? block : { ...block, level }
   })
 }

@@ -17,7 +17,15 @@ export interface PdfBlock extends Block {
 }
 
 const longestHeading = 120
+/** With a number before it, it is one all the same. */
+const longestNumbered = 200
+const numbered = /^(?:§ ?)?(?:\d{1,2}(?:\.\d{1,2})*\.?|[IVX]{1,5}\.|[A-H] ?\.) ?\p{Lu}/u
+/** Whoever has read a scanned page by its looks has another size for each line. */
+const manySizes = 50
 const mostLevels = 3
+const date = /^(?:\p{L}{3,9}\.? \d{1,2}, \d{4}|\d{1,2}\.? \p{L}{3,9} \d{4}|\d{4} ?[年./-].{1,8})$/u
+/** Such as "By A. Reed", "T. HILL, ADA B. REED". */
+const author = /^[Bb]y \p{Lu}|(?:^|[\s,])\p{Lu}\. ?\p{Lu}\p{L}+,|, \p{Lu}\p{L}+ \p{Lu}\. ?\p{Lu}/u
 /**
  * An index has a letter above each of its parts. Formulas are large, too, and so are sentences on slides, the names of authors
  * and the numbers of figures.
@@ -26,7 +34,9 @@ function namesPart(text: string): boolean {
   const hasWord = /\p{Script=Han}|\p{Lu}{2}|(?![B-DF-HJ-NP-TV-XZb-df-hj-np-tv-xz]+\b)\p{L}{3}/u.test(text)
   return (
     hasWord &&
-    !/[.…·]{4}|-{3}|^[^(（]{3,}[)）]/.test(text) &&
+    !/[.…·]{4}|-{3}|^[^(（]{3,}[)）]|[−∂∫∑√±]/.test(text) &&
+    !date.test(text) &&
+    !author.test(text) &&
     !/^(?:(?:Table|Fig(?:ure|\.)|图|表) ?\d+[\d.-]*$|(?:\p{Lu}\. ?){2,4}\p{Lu}\p{L}|\p{Ll}\S*(?: \S+){4}|(?:\S+ ){12}.*\.$)/u.test(
       text,
     ) &&
@@ -43,6 +53,8 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
     ...new Set(cleaned.flatMap(({ lines }) => lines.filter(isLarge).map(({ size }) => Math.round(size)))),
   ].sort((one, other) => other - one)
   const titlesOf = titleFinder(cleaned, isLarge)
+  const sizes = new Set(cleaned.flatMap(({ lines }) => lines.map(({ size }) => size.toFixed(1))))
+  const areExact = sizes.size < manySizes
   const usualEdge = middle(cleaned.map(({ lines }) => Math.max(0, ...lines.map(({ right }) => right))))
   const blocks = cleaned.flatMap((page) => {
     const usualStep = usualStepOf(page.lines)
@@ -53,7 +65,10 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
         const [first] = lines as [Line]
         const last = lines.at(-1) as Line
         const text = asPoint(lines.reduce(continued, ''))
-        const isHeading = titles.has(first) && text.length <= longestHeading && namesPart(text)
+        const isNumbered = numbered.test(text)
+        const isShort = text.length <= (isNumbered ? longestNumbered : longestHeading)
+        const isHeading =
+          titles.has(first) && isShort && namesPart(text) && (areExact || isNumbered || page.number === 1)
         const depth = isLarge(first) ? larger.indexOf(Math.round(first.size)) : larger.length
         const level = isHeading ? Math.min(depth + 1, mostLevels) : isChapterHeading(text) ? 1 : undefined
         const isOpen =

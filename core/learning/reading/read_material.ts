@@ -87,22 +87,28 @@ export function materialFrom(
 /** Whole paragraphs below the same headings and on the same page belong together, up to a length. */
 function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage[] {
   const passages: ReadPassage[] = []
-  let headings: string[] = []
+  let open: readonly { readonly level: number; readonly title: string }[] = []
+  let headings: readonly string[] = []
+  const stand = (below: typeof open) => {
+    open = below
+    headings = open.map(({ title }) => title)
+  }
   /** A heading that nothing stands below is a text like any other. */
   let isHeadingAlone = false
   for (const { text: raw, level, page, area } of blocks) {
     const text = readable(raw)
+    const above = open.filter((other) => other.level < (level ?? Number.POSITIVE_INFINITY))
     if (text === '') {
-      if (level !== undefined) headings = headings.slice(0, level - 1)
+      if (level !== undefined) stand(above)
       continue
     }
-    if (level !== undefined) {
-      if (isHeadingAlone && level <= headings.length) passages.push(headingAlone(headings, page))
-      const title = text
-        .replace(/\s+/g, ' ')
-        .replace(/(?<=^\d{1,2}\.) (?=\d)/, '')
-        .replace(aroundTitle, '')
-      headings = [...headings.slice(0, level - 1), title.slice(0, longestHeading)]
+    const title = text
+      .replace(/\s+/g, ' ')
+      .replace(/(?<=^\d{1,2}\.) (?=\d)/, '')
+      .replace(aroundTitle, '')
+    if (level !== undefined && !(open.length > 0 && label.test(title))) {
+      if (isHeadingAlone && above.length < open.length) passages.push(headingAlone(headings, page))
+      stand([...above, { level, title: title.slice(0, longestHeading) }])
       isHeadingAlone = true
       continue
     }
@@ -123,11 +129,14 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
       else passages.push({ headings, page, area, text: piece })
     }
   }
-  if (isHeadingAlone) passages.push(headingAlone(headings, undefined))
+  if (isHeadingAlone) passages.push(headingAlone(headings, blocks.at(-1)?.page))
   return passages
 }
 
 const longestHeading = 200
+/** It belongs to what stands above it, and says nothing of it. */
+const label =
+  /^(?:(?:an? )?examples?|output|input|sample (?:in|out)put|note|solution|answer|syntax|code|hint|示例|例子|举例|例|输出|输入|运行结果|注意|说明|解|解析|答案|代码|语法)(?: ?[(（]?\d{1,2}[)）]?)?$/i
 /** The mark of a point on a slide, a picture by its name, a colon or a dash, and what pages have there to press. */
 const aroundTitle =
   /^[-•] |:[a-z][a-z_]{2,30}:\s*|(?<=\S) ?(?:[:：¶]| [-–—|]|\[ ?(?:edit|编辑|編輯)[^\]]{0,30}\])$/g
@@ -135,6 +144,9 @@ const aroundTitle =
 function headingAlone(headings: readonly string[], page: number | undefined): ReadPassage {
   return { headings: headings.slice(0, -1), page, text: headings.at(-1) as string }
 }
+
+/** What Word prints where something was that is gone. */
+const lostReference = /错误[！!] ?未找到引用源。|Error! Reference source not found\./g
 
 /** Signs that only machines understand would go to the model, and into the database. */
 function readable(text: string): string {
@@ -144,6 +156,7 @@ function readable(text: string): string {
       // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the ones to remove
       .replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f\u007f\ufeff]/g, '')
       .replace(/\r\n?/g, '\n')
+      .replace(lostReference, '')
       .trim()
   )
 }

@@ -23,7 +23,7 @@ export async function readDoc(bytes: Buffer): Promise<ReadBlocks> {
   const headings = headingsOf(text, text.readUInt16LE(10) & secondTableFlag ? second : first)
   const blocks = lines.map((line): Block => {
     const level = headings.get(lettersOf(line)) ?? (isChapterHeading(line) ? 1 : undefined)
-    return { text: line.trimEnd().replace(/\t+/g, ' | '), level }
+    return { text: line.trim().replace(/\t+/g, ' | '), level }
   })
   return {
     blocks: withNumberedHeadings(blocks),
@@ -64,7 +64,8 @@ export function readPpt(bytes: Buffer): ReadBlocks {
     if (kind === kinds.textKind) isTitle = titles.includes(stream.readUInt32LE(start))
     if (kind !== kinds.wideText && kind !== kinds.narrowText) return
     const text = stream.toString(kind === kinds.wideText ? 'utf16le' : 'latin1', start, end)
-    blocks.push({ text: text.replace(/[\r\v]/g, '\n'), page: slides, ...(isTitle && { level: 1 }) })
+    if (isTitle) blocks.push({ text: text.replace(/[\r\v]/g, '\n'), page: slides, level: 1 })
+    else for (const line of text.split('\r')) blocks.push({ text: line.replaceAll('\v', '\n'), page: slides })
   }
   const readOwnTexts = (place: number | undefined) => {
     isTitle = false

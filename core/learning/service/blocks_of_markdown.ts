@@ -70,7 +70,13 @@ function blocksOf(token: Token): readonly DocumentBlock[] {
   }
   if (type === 'list') {
     const { items } = token as Tokens.List
-    return items.map((item) => of.paragraph({ text: `• ${wordsOf(item)}` }))
+    return items.flatMap((item) => {
+      const [below, own] = [true, false].map((isList) =>
+        item.tokens.filter((part) => (part.type === 'list') === isList),
+      ) as [Token[], Token[]]
+      const text = wordsOf({ ...item, tokens: own })
+      return [...(text.trim() ? [of.paragraph({ text: `• ${text}` })] : []), ...below.flatMap(blocksOf)]
+    })
   }
   if (type === 'html')
     return withoutTags(token.raw).trim() ? [of.paragraph({ text: withoutTags(token.raw).trim() })] : []
