@@ -143,7 +143,7 @@ test('small parts of a chapter are one level, and a slide that only lists what c
     [['Wind'], 'Wind blows from the sea all day. '.repeat(30)],
     [['Waves', 'High ones'], 'High waves come with a storm.'],
     [['Waves', 'Low ones'], 'Low waves come in the morning.'],
-    [['Tides'], 'Tides come twice a day.'],
+    [['Tides'], 'Tides come twice a day, and nobody who lives there needs a clock.'],
   ]
   const path = pathByHeadings(
     slides.map(([headings, text], number) => ({
