@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { Phrase } from '../../design/pieces/Phrase.tsx'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
 import styles from './LearningListRow.module.css'
 
@@ -36,7 +37,9 @@ export function LearningListRow({
     <>
       {leading && <span className={styles.leading}>{leading}</span>}
       <span className={styles.texts}>
-        <span className={styles.title}>{title}</span>
+        <span className={styles.title}>
+          <Phrase>{title}</Phrase>
+        </span>
         {subtitle && <span className={styles.subtitle}>{subtitle}</span>}
       </span>
       {trailing && <span className={styles.trailing}>{trailing}</span>}

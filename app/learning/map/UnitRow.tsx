@@ -1,5 +1,6 @@
 import type { CurriculumUnit } from '../../../protocol/learning/service.ts'
 import { type ChipTone, GlassToneChip } from '../../design/pieces/GlassToneChip.tsx'
+import { Phrase } from '../../design/pieces/Phrase.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
 import { heroKeyOfSection } from '../kit/hero_pictures.ts'
 import { LearningHeroCard } from '../kit/LearningHeroCard.tsx'
@@ -39,7 +40,9 @@ export function UnitRow({ notebookId, unit: { id, title, goal, progress, isDue }
               selected={tones[shown] !== 'neutral'}
               className={styles.chip ?? ''}
             />
-            <strong>{title}</strong>
+            <strong>
+              <Phrase>{title}</Phrase>
+            </strong>
             {goal && <span className={styles.goal}>{goal}</span>}
           </span>
           <span aria-hidden className={styles.tile}>
