@@ -95,6 +95,29 @@ test('an extension is checked, installed, replaced by a newer version, switched 
   core.close()
 })
 
+test('a plain archive has no maker: its next version replaces it, and it never takes the place of a signed one', async () => {
+  const { core, call, open, folder } = testCore()
+  await open()
+  const key = keys.publicKey.export({ type: 'spki', format: 'der' }).toString('base64')
+  const install = async (version: string, language: string) => {
+    const packed = Object.entries({
+      ...files,
+      'manifest.json': JSON.stringify({ ...manifest, version, key }),
+    }).map(([name, content]) => [`marks-${version}/${name}`, content])
+    const signed = packExtension({ ...Object.fromEntries(packed), '__MACOSX/._marks': '' }, keys)
+    const file = join(folder, 'marks.zip')
+    writeFileSync(file, signed.subarray(signed.indexOf('PK\x03\x04')))
+    const { token } = await call(readExtensionPackage, { file, id: undefined, language })
+    return (await call(installExtensionPackage, { token })).id
+  }
+  const first = await install('1', 'en')
+  assert.notEqual(first, id)
+  assert.equal(await install('2', 'zh'), first)
+  const [running] = core.extensions.enabledExtensions(undefined) as readonly RunningExtension[]
+  assert.equal(readFileSync(join(running?.folder ?? '', 'page.js'), 'utf8'), 'void 0')
+  core.close()
+})
+
 test('a package that is not what it says it is leaves nothing behind', async (t) => {
   const { core, call, open, folder } = testCore()
   await open()

@@ -12,6 +12,15 @@ const mostBytes = 1024 ** 3
 const mostFiles = 50_000
 const longestText = 8 * 1024 * 1024
 
+/** Archives that somebody has packed by hand often hold the folder itself, and beside it what a system has added. */
+function belowManifest(entries: ReadonlyMap<string, Entry>): ReadonlyMap<string, Entry> {
+  if (entries.has('manifest.json')) return entries
+  const manifests = [...entries.keys()].filter((name) => /^[^/]+\/manifest\.json$/.test(name))
+  const [folder = ''] = manifests.length === 1 ? (manifests[0] as string).split('manifest.json') : []
+  const inFolder = [...entries].filter(([name]) => name.startsWith(folder))
+  return new Map(inFolder.map(([name, entry]) => [name.slice(folder.length), entry]))
+}
+
 /** The files of a package, read where they are. */
 export class PackageArchive {
   readonly #zip: ZipFile
@@ -34,7 +43,7 @@ export class PackageArchive {
         if (bytes > mostBytes || entries.size > mostFiles) throw new RangeError('the package is too large')
         if (!entry.fileName.endsWith('/')) entries.set(entry.fileName, entry)
       }
-      return new PackageArchive(zip, entries)
+      return new PackageArchive(zip, belowManifest(entries))
     } catch (error) {
       zip.close()
       throw new UnusablePackageError(
@@ -54,10 +63,10 @@ export class PackageArchive {
     return buffer(await this.#zip.openReadStreamPromise(entry))
   }
 
-  /** Into a folder that is empty. What the store has added for itself stays out: the engine refuses it. */
+  /** Into a folder that is empty. What the store or a system has added stays out: the engine refuses it. */
   async unpack(folder: string): Promise<void> {
     for (const [name, entry] of this.#entries) {
-      if (name.startsWith('_metadata/')) continue
+      if (/^(_metadata|__MACOSX)\//.test(name)) continue
       const file = join(folder, name)
       await mkdir(dirname(file), { recursive: true })
       // Neither the rights nor the links of the archive: everything is a plain file.

@@ -1,6 +1,6 @@
 import { createHash, createVerify } from 'node:crypto'
 import { createReadStream, createWriteStream } from 'node:fs'
-import { open } from 'node:fs/promises'
+import { copyFile, open } from 'node:fs/promises'
 import { pipeline } from 'node:stream/promises'
 import type { PackageFault } from '../../protocol/extensions.ts'
 import { type Fields, readFields as readMessage } from './protobuf.ts'
@@ -29,11 +29,35 @@ export interface SignedPackage {
   readonly key: string
 }
 
+/** Answers nothing for a plain archive, as many makers offer beside the stores. Nobody has signed it. */
+export async function openPackage(file: string, archive: string): Promise<SignedPackage | undefined> {
+  if (!(await isArchive(file))) return checkSignature(file, archive)
+  await copyFile(file, archive)
+  return undefined
+}
+
+async function isArchive(file: string): Promise<boolean> {
+  const handle = await open(file)
+  try {
+    const start = Buffer.alloc(4)
+    await handle.read(start, 0, 4, 0)
+    return start.equals(Buffer.from('PK\x03\x04', 'latin1'))
+  } finally {
+    await handle.close()
+  }
+}
+
+/** The next version from the same place is the same extension. No key of a maker is like this, so it is none of theirs. */
+export function identityByName(name: string): SignedPackage {
+  const key = Buffer.from(`unsigned ${name}`)
+  return { id: idOf(key), key: key.toString('base64') }
+}
+
 /**
  * Checks that everybody who has signed the package has signed these very bytes, and that it belongs to the id that it
  * names. Only the archive in it is written to `archive`.
  */
-export async function checkSignature(file: string, archive: string): Promise<SignedPackage> {
+async function checkSignature(file: string, archive: string): Promise<SignedPackage> {
   const { header, length } = await readHeader(file)
   const signed = header.get(signedData)?.[0] ?? refuse('it is not signed')
   const id = readFields(signed).get(1)?.[0] ?? refuse('it names no id')

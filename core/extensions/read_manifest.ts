@@ -33,7 +33,7 @@ export interface ReadManifest {
 /** With its name in that language, where it has one. */
 export async function readManifest(archive: PackageArchive, language: string): Promise<ReadManifest> {
   const manifest = (await readJson(archive, 'manifest.json')) as Manifest | undefined
-  if (!manifest || typeof manifest !== 'object') return refuse('it has no manifest')
+  if (!manifest || typeof manifest !== 'object') return refuse('it has no manifest', 'noPackage')
   const { manifest_version: form, name, version, description = '' } = manifest
   if (form !== 3) refuse(`it is made for older browsers (manifest version ${form})`, 'forOlderBrowsers')
   if (typeof name !== 'string' || typeof version !== 'string' || !/^\d+(\.\d+){0,3}$/.test(version))

@@ -5,7 +5,12 @@ import { missingPartsOf } from '../../protocol/extension_parts.ts'
 import type { InstalledWebExtension, ReadExtensionPackage } from '../../protocol/extensions.ts'
 import type { ExtensionStore } from './extension_store.ts'
 import { PackageArchive } from './package_archive.ts'
-import { checkSignature, type SignedPackage, UntrustedPackageError } from './package_signature.ts'
+import {
+  identityByName,
+  openPackage,
+  type SignedPackage,
+  UntrustedPackageError,
+} from './package_signature.ts'
 import { type ReadManifest, readManifest } from './read_manifest.ts'
 
 interface WaitingPackage {
@@ -21,6 +26,12 @@ interface ReadOptions {
   readonly id?: string | undefined
   /** For its name and what it says of itself. */
   readonly language: string
+}
+
+/** The same whatever language the person reads. */
+async function ownName(archive: PackageArchive, { manifest, name }: ReadManifest): Promise<string> {
+  const { default_locale: language } = manifest
+  return language === undefined ? name : (await readManifest(archive, language)).name
 }
 
 /** Packages that have been read, and wait for the person's word. What was checked is what will be unpacked. */
@@ -58,11 +69,12 @@ export class WaitingPackages {
     const path = join(this.#folder, `${token}.zip`)
     let archive: PackageArchive | undefined
     try {
-      const signed = await checkSignature(file, path)
-      if (id !== undefined && signed.id !== id)
-        throw new UntrustedPackageError(`it is ${signed.id}, and not ${id}`, 'ofOther')
+      const maker = await openPackage(file, path)
+      if (id !== undefined && maker?.id !== id)
+        throw new UntrustedPackageError(`it is ${maker?.id ?? 'unsigned'}, and not ${id}`, 'ofOther')
       archive = await PackageArchive.open(path)
       const read = await readManifest(archive, language)
+      const signed = maker ?? identityByName(await ownName(archive, read))
       this.#waiting.set(token, { signed, read, archive, file: path, language })
       const { name, version, description, icon, permissions, origins } = read
       const shown = { name, version, description, icon, permissions, origins }

@@ -48,7 +48,7 @@ function Ways() {
         ))}
         <SettingsRow
           title={texts.importPackage}
-          subtitle=".crx"
+          subtitle=".crx / .zip"
           leading={<FolderOpen aria-hidden size={20} />}
           data-testid="browser-extension-import-package"
           onTap={() => void choose('file')}
@@ -61,7 +61,7 @@ function Ways() {
 function pickPackage(): Promise<File | undefined> {
   const input = document.createElement('input')
   input.type = 'file'
-  input.accept = '.crx'
+  input.accept = '.crx,.zip'
   return new Promise((resolve) => {
     input.addEventListener('change', () => resolve(input.files?.[0]))
     input.addEventListener('cancel', () => resolve(undefined))
