@@ -69,6 +69,17 @@ export class GridGeometry {
     return Math.max(this.heightOf(count) - this.#viewport.height, 0)
   }
 
+  /**
+   * Where a grid comes to rest that has become too short for where it was. Cards move by whole rows, so that a cross comes
+   * to the place of the one that was pressed.
+   */
+  offsetWithin(offset: number, count: number): number {
+    const excess = offset - this.lastOffset(count)
+    if (excess < 0.5) return offset
+    const rowHeight = this.#card.height + gap
+    return Math.max(offset - Math.ceil((excess - 0.5) / rowHeight) * rowHeight, 0)
+  }
+
   isFor({ width, height }: Size): boolean {
     return this.#viewport.width === width && this.#viewport.height === height
   }

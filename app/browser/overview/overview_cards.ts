@@ -33,6 +33,7 @@ export class CardGrid {
   #place: GridPlace | undefined
   /** Where our own movements take it. */
   readonly #scrolling = new AnimatedValue(0)
+  #aim = 0
 
   constructor(windowId: string) {
     this.windowId = windowId
@@ -91,10 +92,24 @@ export class CardGrid {
 
   /** Scrolls until the card is seen whole. */
   revealAt(index: number): void {
-    const wanted = currentGeometry().offsetShowing(index, this.tabIds.length, this.offset)
-    if (Math.abs(wanted - this.offset) < 0.5) return
+    this.#glideTo(currentGeometry().offsetShowing(index, this.tabIds.length, this.offset))
+  }
+
+  /** After cards have gone: where the grid has become too short, the others come down. */
+  closeGap(): void {
+    this.#glideTo(this.#geometry.offsetWithin(this.restingOffset, this.tabIds.length))
+  }
+
+  /** Where it is scrolled to once our own movement is over. */
+  get restingOffset(): number {
+    return this.#scrolling.isAnimating ? this.#aim : this.offset
+  }
+
+  #glideTo(offset: number): void {
+    if (Math.abs(offset - this.restingOffset) < 0.5) return
+    this.#aim = offset
     this.#scrolling.set(this.offset)
-    void this.#scrolling.animateTo(wanted, { durationMs: 220 })
+    void this.#scrolling.animateTo(offset, { durationMs: 220 })
   }
 
   /**

@@ -10,7 +10,7 @@ import { closeCard } from '../overview_commands.ts'
 import { usePicturesAhead } from '../pictures/use_pictures_ahead.ts'
 import { isTabSearch, tabQueryProvider } from '../tab_search.ts'
 import { EmptyWindow } from './EmptyWindow.tsx'
-import { cardWithCrossAt, noteCross, repeatsCross } from './repeated_crosses.ts'
+import { cardWithCrossAt, noteCross, noteMissedCross, repeatsCross } from './repeated_crosses.ts'
 import { TabCard } from './TabCard.tsx'
 import styles from './TabGrid.module.css'
 import { useCardKeys } from './use_card_keys.ts'
@@ -42,6 +42,8 @@ export function TabGrid({ window, size, isSettled }: TabGridProps) {
     grid.keepPlace(geometry)
     showMore(geometry.cardsNear(grid.offset, grid.tabIds.length).join())
   }, [grid, geometry])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only their number counts
+  useLayoutEffect(() => grid.closeGap(), [grid, tabIds.length])
   const followScroll = () => {
     grid.onScrolled()
     markScrolling(scroller.current)
@@ -68,12 +70,13 @@ export function TabGrid({ window, size, isSettled }: TabGridProps) {
     event.stopPropagation()
     if (repeat === 'twice') return
     const { left, top } = scroller.current.getBoundingClientRect()
+    const { clientX, clientY, timeStamp } = event
     const closing = store.get(closingTabsProvider)
     const next = cardWithCrossAt(
-      { x: event.clientX - left, y: event.clientY - top },
-      { geometry, tabIds: tabIds.filter((id) => !closing.has(id)), offset: grid.offset },
+      { x: clientX - left, y: clientY - top },
+      { geometry, tabIds: tabIds.filter((id) => !closing.has(id)), offset: grid.restingOffset },
     )
-    if (next === undefined) return
+    if (next === undefined) return noteMissedCross({ clientX, clientY, timeStamp })
     noteCross(event)
     void closeCard(next)
   }

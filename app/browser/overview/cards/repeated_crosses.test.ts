@@ -24,6 +24,9 @@ test('the next card is the one whose cross comes to rest there, also when a row 
   const rowHeight = geometry.cardAt(2).top - top
   assert.equal(cardWithCrossAt(cross, { geometry, tabIds, offset: rowHeight }), 'd')
   const fewer = tabIds.slice(0, 8)
-  const seen = { x: cross.x, y: top + rowHeight - geometry.lastOffset(8) + 20 }
-  assert.equal(cardWithCrossAt(seen, { geometry, tabIds: fewer, offset: geometry.lastOffset(9) }), 'd')
+  for (const fromEnd of [0, 40]) {
+    const offset = geometry.lastOffset(9) - fromEnd
+    const seen = { x: cross.x, y: geometry.cardAt(3).top - (offset - rowHeight) + 20 }
+    assert.equal(cardWithCrossAt(seen, { geometry, tabIds: fewer, offset }), 'd', `${fromEnd} from the end`)
+  }
 })

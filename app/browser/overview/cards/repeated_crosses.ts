@@ -9,6 +9,8 @@ interface CrossPress {
 
 /** Whoever presses the same place again within so long still means what they saw there. */
 const patienceMs = 1000
+/** As long after a press that has found nothing to close: only who goes on like that does not mean to open what is there. */
+const rhythmMs = 600
 /** Nobody sees so soon what comes next: it is the second half of a double click. */
 const twiceMs = 220
 /** The size of the corner in which a card has its cross. */
@@ -19,6 +21,11 @@ let latest: CrossPress | undefined
 /** A cross has been pressed: its card goes, and others come to its place under the pointer. */
 export function noteCross({ clientX, clientY, timeStamp }: CrossPress): void {
   latest = { clientX, clientY, timeStamp }
+}
+
+/** No card has its cross there any more. */
+export function noteMissedCross({ timeStamp, ...place }: CrossPress): void {
+  latest = { ...place, timeStamp: timeStamp - patienceMs + rhythmMs }
 }
 
 /**
@@ -44,7 +51,7 @@ export function cardWithCrossAt(
   { x, y }: { readonly x: number; readonly y: number },
   { geometry, tabIds, offset }: Cards,
 ): string | undefined {
-  const top = y + Math.min(offset, geometry.lastOffset(tabIds.length))
+  const top = y + geometry.offsetWithin(offset, tabIds.length)
   return tabIds.find((_, index) => {
     const card = geometry.cardAt(index)
     const right = card.left + card.width
