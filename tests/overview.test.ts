@@ -238,7 +238,7 @@ test('200 tabs: only those near are there, and each is found, thrown away, close
   await overview.closeByButton('Page 2')
   await overview.until(['Page 1', 'Page 4', 'Page 5'])
 
-  const database = new DatabaseSync(join(openProfile(profile).support, 'vexlan.sqlite'))
+  const database = new DatabaseSync(join(openProfile(profile).support, 'vexlan.sqlite'), { timeout: 5000 })
   database.exec("CREATE TRIGGER keep BEFORE DELETE ON tab BEGIN SELECT RAISE(ABORT, 'not now'); END")
   await overview.closeByButton('Page 4')
   const notice = await overview.window.waitForSelector('[role="alertdialog"]')
@@ -253,6 +253,7 @@ test('200 tabs: only those near are there, and each is found, thrown away, close
 
   await overview.press('browser-tab-more-button')
   await overview.press('close_all_tabs')
+  await overview.press('tab-close-all-confirm')
   await overview.until([])
 
   browser.channels.call(intent.onUrlReceived, site.url('/loading'))

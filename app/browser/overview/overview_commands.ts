@@ -40,26 +40,32 @@ export function closeThrownCard(tabId: string): Promise<boolean> {
   return sayFailure(closeTabFromOverview(tabId))
 }
 
-/** Its row stands right below the one that closes a single tab, and closed tabs don't come back. */
+/** Its row stands right below the one that closes a single tab. */
 export async function closeOthersFromScreen(tabId: string): Promise<boolean> {
   const count = (windowOfTab(store.get(workspaceGraphProvider), tabId)?.tabIds.length ?? 0) - 1
-  const isMeant = await showGlassConfirmDialog(() => ({
-    title: pair(
-      `关闭其他 ${count} 个标签页？`,
-      count === 1 ? 'Close the other tab?' : `Close ${count} other tabs?`,
-    ),
-    cancel: { label: currentTranslations().dialog.cancel, testId: 'tab-close-others-cancel' },
-    confirm: {
-      label: currentTranslations().app.close,
-      isDestructive: true,
-      testId: 'tab-close-others-confirm',
-    },
-  }))
+  const title = pair(
+    `关闭其他 ${count} 个标签页？`,
+    count === 1 ? 'Close the other tab?' : `Close ${count} other tabs?`,
+  )
+  const isMeant = await mayCloseMany(title, 'tab-close-others')
   return isMeant && sayFailure(closeWithCards((leave) => closeOtherTabs(tabId, leave)))
 }
 
-export function closeAllFromScreen(windowId: string): Promise<boolean> {
-  return sayFailure(closeWithCards((leave) => closeAllTabs(windowId, leave)))
+/** Its row stands among those that only copy or save. */
+export async function closeAllFromScreen(windowId: string): Promise<boolean> {
+  const count = store.get(browserWindowProvider(windowId))?.tabIds.length ?? 0
+  const title = pair(`关闭全部 ${count} 个标签页？`, `Close all ${count} tabs?`)
+  const isMeant = count < 2 || (await mayCloseMany(title, 'tab-close-all'))
+  return isMeant && sayFailure(closeWithCards((leave) => closeAllTabs(windowId, leave)))
+}
+
+/** Closed tabs don't come back. */
+function mayCloseMany(title: string, testId: string): Promise<boolean> {
+  return showGlassConfirmDialog(() => ({
+    title,
+    cancel: { label: currentTranslations().dialog.cancel, testId: `${testId}-cancel` },
+    confirm: { label: currentTranslations().app.close, isDestructive: true, testId: `${testId}-confirm` },
+  }))
 }
 
 /** Of web pages, each once, in the order of the tabs: nobody else can open one of our own. */
