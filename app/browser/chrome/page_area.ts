@@ -93,3 +93,10 @@ export const pageAreaProvider = atom((get): Rect => {
     height: Math.max(height - top - bottom - get(noticeHeight), 0),
   }
 })
+
+/** How much the phone's bar has left to the page by giving way. */
+export const leftToPageProvider = atom((get) => {
+  const hasBar = get(tabGesturePolicyProvider).hasBars && !get(immersiveModeProvider)
+  const hasGivenWay = hasBar && !get(desktopLayoutProvider) && get(isPageTall)
+  return hasGivenWay ? bottomBarHeights.expanded - bottomBarHeights.minimized : 0
+})

@@ -3,7 +3,11 @@ import { MessageSquareText } from 'lucide-react'
 import { type CSSProperties, type PointerEvent, useEffect, useRef, useState } from 'react'
 import { mergeRefs } from 'react-aria/mergeRefs'
 import { bottomBar } from '../../../browser/chrome/bottom_bar_controller.ts'
-import { pageAreaProvider, windowSizeProvider } from '../../../browser/chrome/page_area.ts'
+import {
+  leftToPageProvider,
+  pageAreaProvider,
+  windowSizeProvider,
+} from '../../../browser/chrome/page_area.ts'
 import { isCalmProvider } from '../../../browser/scene/scene_overlays.ts'
 import { useMotionStyle } from '../../../design/motion/motion.ts'
 import { areToastsHeldBackProvider } from '../../../design/overlays/toasts.ts'
@@ -37,6 +41,7 @@ function Button() {
   const label = useTexts().settings.feedback.ballLabel
   const window = useAtomValue(windowSizeProvider)
   const page = useAtomValue(pageAreaProvider)
+  const leftToPage = useAtomValue(leftToPageProvider)
   const [finger, setFinger] = useState<Point>()
   const [isExpanded, setIsExpanded] = useState(false)
   /** A tap comes only after the finger has gone. */
@@ -53,7 +58,8 @@ function Button() {
   const fading = useMotionStyle([bottomBar.progress], (progress) => ({ opacity: 1 - 0.65 * progress }))
   const box = useRef<HTMLDivElement>(null)
   const area = { ...window, top: page.top, bottom: 0 }
-  const reserved = window.height - page.top - page.height
+  // It stays where it is when the bar gives way: a thumb that looks for the bar's last button would open the feedback.
+  const reserved = window.height - page.top - page.height + leftToPage
   const centre = dock.centre === undefined ? restingCentre(area, reserved) : clampCentre(dock.centre, area)
   const free = useFreeCentre(box, {
     centre,
