@@ -30,7 +30,8 @@ export const isWholeSentence = (sentence: string) =>
   /[.!?。！？][”"’』」)）]*(?:(?<!\d\.)\d{1,2})?$/u.test(sentence)
 
 /** A formula that can't be read leaves one: "if denotes the mean of , then". */
-const hasHole = /\p{L} [.,](?: |$)|\ufffd|\s\|\s|\s{4}/u
+const hasHole =
+  /\p{L} [.,](?: |$)|\ufffd|\s\|\s|\s{4}|\p{Script=Han} [，。、；]| \p{Script=Han} \p{Script=Han}|[，,] ?=/u
 
 export const wholeSentencesIn = (text: string) => sentencesIn(text).filter(isWholeSentence)
 

@@ -41,9 +41,19 @@ function newTitle(
   const first =
     group.find((passage) => isTitle(passage) || saysSomething(passage)) ?? (group[0] as LearningPassage)
   const heading = first.headings.at(-1) ?? titleLineOf(group)
+  const isNewPart = !known.has(placeOf(first))
+  known.set(placeOf(first), 1)
   if (heading !== undefined && !known.has(heading)) {
     known.set(heading, 1)
     return heading
+  }
+  // Each chapter may have an "Introduction".
+  const chapter = first.headings.slice(0, -1).findLast((above) => (known.get(above) ?? 0) < 2)
+  if (heading !== undefined && isNewPart) known.set(heading, (known.get(heading) ?? 0) + 1)
+  const inChapter = `${chapter} · ${heading}`
+  if (isNewPart && chapter !== undefined && !known.has(inChapter)) {
+    known.set(inChapter, 1)
+    return inChapter
   }
   const opening = isTitle(first) ? first.text : wholeSentencesOf(first).find(hasNoFormula)
   const words = firstWordsOf(opening ?? (withoutFormulas(first.text).trim() || first.text))
@@ -73,7 +83,7 @@ function newTitle(
 
 /** A short first sentence, whole, that needs nothing before it. */
 const isNameItself =
-  /^(?!Fig|Tab|Section|图|表|[这那它他她但而]|所以|因此|因为|好的|(?:All right|Okay|OK|Yeah|Yes|No|Oh|Sure|Right|Good|Exactly|Thanks?|Let|Is it|What was|Here|So|Well|And|But|Or|Now|Then|Because|This|That|These|Those|There|It|They|He|She|We|I|You)\b)(?:[\p{Lu}“"].*\s.*\s.*\p{L}{3}|.*\p{Script=Han}{4}).*[^…]$/u
+  /^(?!Fig|Tab|Section|图|表|\d{4}[.年]|[这那它他她但而]|所以|因此|因为|好的|(?:All right|Okay|OK|Yeah|Yes|No|Oh|Sure|Right|Good|Exactly|Thanks?|Let|Is it|What was|Here|So|Well|And|But|Or|Now|Then|Because|This|That|These|Those|There|It|They|He|She|We|I|You)\b)(?:[\p{Lu}“"].*\s.*\s.*\p{L}{3}|.*\p{Script=Han}{4}).*[^…]$/u
 
 /** What is longer says more than its first sentence. */
 const longestNote = longestPassage
@@ -97,7 +107,7 @@ function titleLineOf(group: readonly LearningPassage[]): string | undefined {
 }
 
 const aboveText =
-  /^(?!.*(?: {3}|[，；,;=]))(?:[\p{Lu}“"].*\s.*\p{L}{3}.*|.*\p{Script=Han}{4}.*)[\p{L}\p{N})）》”:：]$/u
+  /^(?!\d{4}[.年/-]|.*(?: {3}|[，；,;=]))(?:[\p{Lu}“"].*\s.*\p{L}{3}.*|.*\p{Script=Han}{4}.*)[\p{L}\p{N})）》”:：]$/u
 
 /** Such as the list, the table or the listing that comes next. */
 const announces = ({ text }: LearningPassage) => /[:：]$/u.test(text.trim())
@@ -240,7 +250,7 @@ function withTheirNeighbours(groups: readonly LearningPassage[][]): LearningPass
 function isGlimpse(group: Section): boolean {
   const weight = weightOf(group)
   const isAsked = group.some((each) => wholeSentencesOf(each).length > 0)
-  return group[0]?.page !== undefined && weight < (isAsked ? 50 : 160)
+  return group[0]?.page !== undefined && weight < (isAsked ? 25 : 160)
 }
 
 const namesAuthor =

@@ -41,7 +41,7 @@ const commonWords = new Set(
 
 /** They name something only with another word: "voting system". */
 const vague = new Set(
-  'system element difference half problem model response answer object thing function method data value group bottom top side amount'.split(
+  'system element difference half problem model response answer object thing function method data value group bottom top side amount 算法 数据 代码 函数 方法 程序 系统 模型 功能 过程 步骤 符号 操作 指令 学生'.split(
     ' ',
   ),
 )

@@ -40,6 +40,14 @@ export function withNumberedHeadings<T extends Block>(blocks: readonly T[]): (T 
   return all.map((block) => (isPart(block) ? { ...block, level: 1 } : block))
 }
 
+/** Parts that bear a number and no style, such as "实验一", stand above all that have one. */
+export function withChapters(blocks: readonly Block[]): Block[] {
+  const isChapter = ({ level, text }: Block) => level === undefined && isChapterHeading(text)
+  if (blocks.filter(isChapter).length < 2) return [...blocks]
+  const isBeside = ({ level, text }: Block) => level === undefined && besideText.test(text.trim())
+  return blocks.map((block) => (isChapter(block) || isBeside(block) ? { ...block, level: 0 } : block))
+}
+
 function headed<T extends Block>(blocks: readonly T[], isInChapter: boolean): readonly (T | Block)[] {
   const chains = [decimal, roman, chinese].map((kind) => longestChain(blocks, numberedIn(blocks, kind)))
   const chain = chains.reduce((longest, other) => (other.length > longest.length ? other : longest))

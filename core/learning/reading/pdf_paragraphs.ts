@@ -150,6 +150,14 @@ function edgesOf({ lines, hasColumns }: PageLines, usualEdge: number): (line: Li
   return ({ left, right, size }) => {
     const key = `${Math.round(left / 10)} ${Math.round(right / 10)}`
     const find = () => {
+      const column = lines
+        .filter((other) => Math.abs(other.left - left) < size * 3)
+        .map((other) => other.right)
+      const end = middle(column.toSorted((one, other) => one - other).slice(Math.floor(column.length / 3)))
+      // A title or an abstract may stand across two of them.
+      const isFull =
+        column.filter((other) => Math.abs(other - end) < size * 0.6).length > column.length * 0.35
+      if (isFull && column.length >= fullColumn) return Math.max(end, right)
       const ends = lines
         .filter((other) => other.left < right && other.right > left)
         .map((other) => other.right)
@@ -163,6 +171,7 @@ function edgesOf({ lines, hasColumns }: PageLines, usualEdge: number): (line: Li
 }
 
 const linesAtEdge = 3
+const fullColumn = 8
 
 interface Page {
   readonly usualStep: number

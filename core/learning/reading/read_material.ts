@@ -145,8 +145,9 @@ function headingAlone(headings: readonly string[], page: number | undefined): Re
   return { headings: headings.slice(0, -1), page, text: headings.at(-1) as string }
 }
 
-/** What Word prints where something was that is gone. */
-const lostReference = /错误[！!] ?未找到引用源。|Error! Reference source not found\./g
+/** What Word prints where something was that is gone, and journals where a text goes on. */
+const lostReference =
+  /错误[！!] ?未找到引用源。|Error! Reference source not found\.|[（(](?:转下页|接上页|下转[^）)]{1,8}|上接[^）)]{1,8})[）)]/g
 
 /** Signs that only machines understand would go to the model, and into the database. */
 function readable(text: string): string {

@@ -2,9 +2,9 @@ import { type OfficeContentNode, OfficeParser } from 'officeparser'
 import { type SetOffLine, withBoldHeadings } from './bold_headings.ts'
 import { headingStyles } from './heading_styles.ts'
 import { asPoint, listsTogether } from './list_points.ts'
-import { withNumberedHeadings } from './numbered_headings.ts'
+import { withChapters, withNumberedHeadings } from './numbered_headings.ts'
 import { type Block, type FileProblem, FileProblemError, type ReadBlocks } from './read_material.ts'
-import { withDepthsByNumber } from './title_depths.ts'
+import { namesSlide, withDepthsByNumber } from './title_depths.ts'
 
 type OfficeFormat = 'docx' | 'odt' | 'pptx' | 'odp' | 'rtf' | 'epub'
 
@@ -59,10 +59,12 @@ export async function readOffice(bytes: Buffer, format: OfficeFormat): Promise<R
         slides++
         for (const child of withTitleFirst(node.children ?? [])) read(child, slides)
         const [title, ...others] = blocks.splice(from).filter(({ text }) => text.trim() !== '')
-        // What stands first on a slide names it, unless there is nothing else.
-        const isNamed = others.length > 0 && title && title.text.length <= longestTitle
-        if (isNamed) blocks.push({ ...title, level: 1 }, ...others)
-        else blocks.push({ text: '', level: 1 }, ...(title ? [title] : []), ...others)
+        // What stands first on a slide names it, unless there is nothing else. One without a name goes on with the last.
+        const isNamed = others.length > 0 && title && namesSlide(title.text)
+        blocks.push(
+          ...(title ? [isNamed ? { ...title, level: 1 } : { ...title, level: undefined }] : []),
+          ...others,
+        )
         return
       }
       case 'heading':
@@ -88,7 +90,9 @@ export async function readOffice(bytes: Buffer, format: OfficeFormat): Promise<R
   for (const node of document.content) read(node)
   return {
     blocks: listsTogether(
-      slides > 0 ? withDepthsByNumber(blocks) : withBoldHeadings(withNumberedHeadings(blocks), setOff),
+      slides > 0
+        ? withDepthsByNumber(blocks)
+        : withChapters(withBoldHeadings(withNumberedHeadings(blocks), setOff)),
     ),
     tablePages: [...tablePages],
     ...(slides > 0
@@ -106,8 +110,6 @@ const isBold = (node: OfficeContentNode) => textsIn(node).every(({ formatting })
 
 const sizeOf = (node: OfficeContentNode) =>
   Math.max(...textsIn(node).map(({ formatting }) => Number.parseFloat(formatting?.size ?? '') || 0), 0)
-
-const longestTitle = 120
 
 /** Files have the parts of a slide in the order in which they were drawn. People begin at the top. */
 function withTitleFirst(parts: readonly OfficeContentNode[]): readonly OfficeContentNode[] {

@@ -4,7 +4,7 @@ import { isChapterHeading } from './chapter_heading.ts'
 import { withNumberedHeadings } from './numbered_headings.ts'
 import { headingsInDoc, lettersOf } from './old_word_headings.ts'
 import { type Block, FileProblemError, type ReadBlocks } from './read_material.ts'
-import { withDepthsByNumber } from './title_depths.ts'
+import { namesSlide, withDepthsByNumber } from './title_depths.ts'
 
 const lockedFlag = 0x0100
 const secondTableFlag = 0x0200
@@ -64,7 +64,9 @@ export function readPpt(bytes: Buffer): ReadBlocks {
     if (kind === kinds.textKind) isTitle = titles.includes(stream.readUInt32LE(start))
     if (kind !== kinds.wideText && kind !== kinds.narrowText) return
     const text = stream.toString(kind === kinds.wideText ? 'utf16le' : 'latin1', start, end)
-    if (isTitle) blocks.push({ text: text.replace(/[\r\v]/g, '\n'), page: slides, level: 1 })
+    // A slide without a title goes on with the last.
+    if (isTitle && namesSlide(text))
+      blocks.push({ text: text.replace(/[\r\v]/g, ' '), page: slides, level: 1 })
     else for (const line of text.split('\r')) blocks.push({ text: line.replaceAll('\v', '\n'), page: slides })
   }
   const readOwnTexts = (place: number | undefined) => {
@@ -78,7 +80,6 @@ export function readPpt(bytes: Buffer): ReadBlocks {
     if (record.list !== 0) continue
     if (record.kind === kinds.slidePlace) {
       readOwnTexts(own)
-      blocks.push({ text: '', level: 1 })
       own = places.get(stream.readUInt32LE(record.start))
       slides++
     } else take(record)

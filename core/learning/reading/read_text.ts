@@ -100,6 +100,7 @@ export function readMarkdown(text: string): ReadBlocks {
 function withoutMarks(heading: string): string {
   const plain = heading
     .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
+    .replace(/\$([^$]+)\$/g, (_, formula: string) => formula.replace(/\\(?=[a-z])|[{}]/g, ''))
     .replace(/(\*\*|__|`|(?<!\w)[*_])(\S|\S.*?\S)\1(?!\w)/g, '$2')
     .replace(/\\(?=[[\]*_`])/g, '')
     .replace(/<[^>]+>|\s*\{#[\w-]+\}$/g, '')

@@ -1,6 +1,7 @@
 import { isChapterHeading } from './chapter_heading.ts'
 import type { Block } from './read_material.ts'
 
+const longestTitle = 120
 const fewestNumbers = 3
 const kinds = [
   /^(?:§ ?)?\d{1,2}(?:[.．] ?\d{1,2}){1,3}(?!\d|\s*[.．]\d)/,
@@ -14,6 +15,10 @@ const kinds = [
 ]
 const decimal = 0
 const chapter = -1
+
+/** Neither a sentence nor a formula, which may stand in the place of the title. */
+export const namesSlide = (text: string) =>
+  text.length <= longestTitle && !/[。；;，]|[.,:：]$|[=∧∨→↔⇒{}]|^[(（]\d+[)）].*[\])）]$/u.test(text.trim())
 
 interface Title {
   /** What its letters say. */
