@@ -119,7 +119,7 @@ export function entriesForPlace(tab: BrowserTabRuntime, place: PressedPlace): re
   const isImage = type === 'IMAGE_TYPE' || type === 'SRC_IMAGE_ANCHOR_TYPE'
   const isLink = type === 'SRC_ANCHOR_TYPE' || type === 'SRC_IMAGE_ANCHOR_TYPE'
   const found = [isLink && 'link', isImage && 'image', selected && 'selection'].filter(Boolean) as string[]
-  return entriesFor(tab, {
+  return groupLong(tab, {
     contexts: new Set(found.length > 0 ? found : ['page']),
     pageUrl: shownUrl(tab.state),
     linkUrl: isLink ? extra : undefined,
@@ -127,6 +127,34 @@ export function entriesForPlace(tab: BrowserTabRuntime, place: PressedPlace): re
     mediaType: isImage ? 'image' : undefined,
     selectionText: selected,
   })
+}
+
+/** With this many rows more, a menu fills the window. */
+const mostRows = 8
+const mostRowsOfOne = 2
+
+/** Where they all together are too many, those with several have a row that leads to their own. */
+function groupLong(tab: BrowserTabRuntime, context: ExtensionMenuContext): readonly MenuEntry[] {
+  const offered = extensionsIn(tab).map((extension) => ({
+    extension,
+    entries: entriesOf(extension, tab, context),
+  }))
+  if (offered.flatMap(({ entries }) => entries).length <= mostRows)
+    return offered.flatMap(({ entries }) => entries)
+  return offered.flatMap(({ extension, entries }) =>
+    entries.length <= mostRowsOfOne ? entries : [entryLeadingTo(extension, entries)],
+  )
+}
+
+function entryLeadingTo({ id, name, icon }: InstalledWebExtension, entries: readonly MenuEntry[]): MenuEntry {
+  return {
+    id: `extension-context-menu-${id}`,
+    title: name,
+    titleMaxLines: 1,
+    leading: <ExtensionIcon id={id} name={name} icon={icon} />,
+    rowHeight,
+    children: entries.map((entry) => ({ ...entry, subtitle: undefined, leading: undefined })),
+  }
 }
 
 /** In the menu of a tab's card. */
