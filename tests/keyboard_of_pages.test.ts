@@ -43,3 +43,19 @@ test('whoever goes on by keys alone can type in the page: after a refused file, 
   await second.chromium.waitForTarget((target) => target.url() === site.url('/1'))
   await eventually(() => whoHasKeyboard(second.window), 'controlledframe')
 })
+
+test('whoever taps one tab after the other can type in each', async (t) => {
+  const site = await startTestSite(t, { '/1': '<title>One</title>', '/2': '<title>Two</title>' })
+  const { window, chromium } = await openTestBrowser(t, { urls: [site.url('/1'), site.url('/2')] })
+  const pageAt = async (path: string) =>
+    (await chromium.waitForTarget((target) => target.url() === site.url(path))).asPage()
+  const pages = { One: await pageAt('/1'), Two: await pageAt('/2') }
+  const untilTyping = (page: Page) => page.waitForFunction('document.hasFocus()', { polling: 20 })
+  await untilTyping(pages.Two)
+  // The engine mixes up two pages only now and then.
+  for (let turn = 0; turn < 12; turn++)
+    for (const [title, page] of Object.entries(pages)) {
+      await window.locator(`[data-testid="browser-desktop-tab-strip"] ::-p-text(${title})`).click()
+      await untilTyping(page)
+    }
+})

@@ -114,8 +114,11 @@ export class PageKeyboard {
   #giveWaitedFor(): void {
     if (!this.#isHearing || awaited !== this || this.#turn) return
     awaited = undefined
+    const { activeElement } = document
+    // The engine may only now have brought it to the page that was left, which has lost it since.
+    const isLate = latest !== undefined && activeElement === latest.#element && !latest.#isHeld
     // Who has taken it meanwhile goes on with it.
-    if (document.activeElement === document.body) {
+    if (activeElement === document.body || isLate) {
       this.#element.focus()
       pressKeptKeys()
     } else forgetKeptKeys()
