@@ -120,6 +120,9 @@ test('an extension from a store works in pages, strict ones too, and goes on aft
   const [known, unknown] = await plain.evaluate(lookForExtension, [extension.id, 'a'.repeat(32)])
   assert.deepEqual(known, unknown)
 
+  const errors: unknown[] = []
+  page.on('pageerror', (error) => errors.push(error))
+
   /** A worker that the engine ends too soon hears the same again. */
   const whatWasTold = async () => {
     await open('/plain')
@@ -132,6 +135,7 @@ test('an extension from a store works in pages, strict ones too, and goes on aft
     return told.events.length < count ? untilTold(count) : told
   }
   await untilTold(1)
+  assert.deepEqual(errors, [])
   const db = new Database(join(profile, 'support', 'vexlan.sqlite'))
   // Until then the next start would say "installed" again.
   await eventually(

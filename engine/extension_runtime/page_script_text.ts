@@ -11,10 +11,17 @@ import { readExtensionFile } from './extension_files.ts'
  * that has run already.
  */
 const hereName = 'vexlanHere'
+const isOver = 'This script has run'
 const here = `(() => {
 const ran = new Set()
+// Nobody needs to read of it, neither in the console nor in the extension's own reports.
+addEventListener('error', (event) => {
+  if (event.error !== '${isOver}') return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}, true)
 return Object.assign((script) => {
-  if (ran.has(script)) throw 'This script has run'
+  if (ran.has(script)) throw '${isOver}'
   ran.add(script)
 }, { ran, whenRooted(parts, count) {
   if (document.documentElement || ran.size > 0) return
