@@ -117,7 +117,11 @@ export function submitSignal(
   if (!isInOrder(submission)) refuseContent('交互记录须保持单调顺序')
 
   const byCard = gradeAnswer(block.content, submission.answer, section.card, section.language)
-  const grade = judged ?? byCard
+  // A model that still can't be asked would bring the card back every day.
+  const isUnheardAgain =
+    judged?.doubt === 'notAssessed' &&
+    state.answers.some((each) => each.blockId === blockId && each.grade.doubt === 'notAssessed')
+  const grade = judged && !isUnheardAgain ? judged : byCard
   const asks = isGraded(block.content)
   const isCertain = submission.confidence === 'certain'
   const struggles = isStruggle(submission)

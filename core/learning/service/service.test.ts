@@ -659,6 +659,9 @@ test('a free answer in a section is judged by the person’s model, and by its w
   server.failures.push(401)
   assert.deepEqual(await answer(wrong), ['needsReview', 'notAssessed', 'advance', ''])
   assert.equal((await person.units())[0]?.progress, 'needsReview')
+  server.failures.push(401)
+  assert.deepEqual(await answer(wrong), ['correct', 'onlyWords', 'advance', undefined])
+  assert.equal((await person.units())[0]?.progress, 'inProgress')
 })
 
 test('where a level was left is found again', async (t) => {
