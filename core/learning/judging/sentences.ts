@@ -24,10 +24,14 @@ export const isWholeSentence = (sentence: string) =>
   /\p{L}{2}.*\s.*\p{L}{2}|\p{Script=Han}{4}/u.test(sentence) &&
   /(?<!\p{L})[\p{Ll}\p{Lo}]{2}/u.test(sentence) &&
   !hasHole.test(sentence) &&
+  !isTorn.test(sentence) &&
   /^(?!\d{1,2}["“]?\p{Lu}\p{Ll}|\d+ \p{Lu}|(?:Fig(?:ure)?|Tab(?:le)?|图|表)\.? ?[\d.-]+[:：.])[^\p{Ll}\p{Pe},;.:，。；：、[]/u.test(
     sentence,
   ) &&
   /[.!?。！？][”"’』」)）]*(?:(?<!\d\.)\d{1,2})?$/u.test(sentence)
+
+/** Its beginning was a formula, a footnote's number or within a bracket. */
+const isTorn = /^(?:[\p{Sm}/]|\d{1,2}(?:\p{Ll}|\s*[+−=×/<>≤≥])|[^(（]{3,}[)）])/u
 
 /** A formula that can't be read leaves one: "if denotes the mean of , then". */
 const hasHole =
@@ -38,10 +42,14 @@ export const wholeSentencesIn = (text: string) => sentencesIn(text).filter(isWho
 const breaksOff =
   /(?:[,:;–—(（，：；、-]|\s(?:an?|the|of|to|in|on|at|by|for|from|with|and|or|but|that|than|if|because|as|is|are|be|when|where|which|who|we|not)|[的和与或是在为把被将从对])$/iu
 
+const hasWords = /(?:\S+\s+){3}\S|(?:\p{Script=Han}.*){6}/u
+
 /** As a person would write it down. */
 const isWholePoint = (line: string) =>
   /^(?!\d{1,2}\s+\p{Script=Han}|[和与或及而则将把])[^\p{Ll},;.:，。；：、]/u.test(line) &&
+  hasWords.test(line) &&
   !breaksOff.test(line) &&
+  !isTorn.test(line) &&
   !hasHole.test(line)
 
 const longestAsked = 300

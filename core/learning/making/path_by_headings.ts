@@ -69,7 +69,10 @@ function newTitle(
   const line = titleLineOf(group)
   const subtitle =
     line === undefined || line.length > longestSubtitle || line.startsWith(heading ?? '') ? [] : [line]
-  const names = heading !== undefined ? [...subtitle, ...topics, ''] : [isNote ? words : both || words]
+  const names =
+    heading !== undefined
+      ? [...subtitle, ...topics, '']
+      : [isNote ? words : both || (beginsWell.test(words) ? words : nameOf(first))]
   const titles = names.map((name) =>
     heading === undefined ? capitalised(name) : [heading, name].filter(Boolean).join(' · '),
   )
@@ -84,6 +87,9 @@ function newTitle(
 /** A short first sentence, whole, that needs nothing before it. */
 const isNameItself =
   /^(?!Fig|Tab|Section|图|表|\d{4}[.年]|[这那它他她但而]|所以|因此|因为|好的|(?:All right|Okay|OK|Yeah|Yes|No|Oh|Sure|Right|Good|Exactly|Thanks?|Let|Is it|What was|Here|So|Well|And|But|Or|Now|Then|Because|This|That|These|Those|There|It|They|He|She|We|I|You)\b)(?:[\p{Lu}“"].*\s.*\s.*\p{L}{3}|.*\p{Script=Han}{4}).*[^…]$/u
+
+const beginsWell = /^[\p{L}\p{N}“"«《]/u
+const nameOf = ({ materialName }: LearningPassage) => materialName.replace(/\.[a-z]{2,8}$/i, '')
 
 /** What is longer says more than its first sentence. */
 const longestNote = longestPassage
@@ -181,7 +187,7 @@ function withSmallOnesTogether(sections: readonly Section[]): Section[] {
       const weight = weightOf(chapter.flat())
       const areSmall = weight <= heaviestLevel && weight / chapter.length < lightestLevel
       // A short text has its parts, too.
-      if (chapter.length < 2 || chapter.length === joined.length || !areSmall) return chapter
+      if (chapter.length < 2 || chapter.length * 2 > joined.length || !areSmall) return chapter
       return [chapter.flat().map((passage) => ({ ...passage, headings: passage.headings.slice(0, depth) }))]
     })
   }

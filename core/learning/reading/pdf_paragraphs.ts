@@ -40,7 +40,9 @@ function namesPart(text: string): boolean {
     !/^(?:(?:Table|Fig(?:ure|\.)|图|表) ?\d+[\d.-]*$|(?:\p{Lu}\. ?){2,4}\p{Lu}\p{L}|\p{Ll}\S*(?: \S+){4}|(?:\S+ ){12}.*\.$)/u.test(
       text,
     ) &&
-    /^(?!\p{Ll}.*[.,;]$|\p{Ll}+$|\p{Ll}\s|[(（]\s)[\p{L}\p{N}“"‘'(（《「§¿¡#][^=]*[^=，。；]$/u.test(text)
+    /^(?!\p{Ll}.*[.,;]$|\p{Ll}+(?: \d+)?$|\p{Ll}\s|[(（]\s)[\p{L}\p{N}“"‘'(（《「§¿¡#][^=]*[^=，。；]$/u.test(
+      text,
+    )
   )
 }
 
@@ -60,7 +62,7 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
     const usualStep = usualStepOf(page.lines)
     const titles = titlesOf(page.lines)
     const edgeOf = edgesOf(page, usualEdge)
-    return groupsOf(page.lines, { usualStep, edgeOf, isTitle: (line) => titles.has(line) }).map(
+    const own = groupsOf(page.lines, { usualStep, edgeOf, isTitle: (line) => titles.has(line) }).map(
       (lines): PdfBlock => {
         const [first] = lines as [Line]
         const last = lines.at(-1) as Line
@@ -76,8 +78,20 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
         return { text, level, page: page.number, area: areaOf(lines, page), size: first.size, isOpen }
       },
     )
+    return page.width > page.height * 1.2 ? withOneTitle(own) : own
   })
   return withoutTornSentences(blocks, body * 1.35).flatMap(abstractApart)
+}
+
+/** On a slide much is large, and the topmost of the largest names it. */
+function withOneTitle(blocks: readonly PdfBlock[]): readonly PdfBlock[] {
+  const large = blocks.filter(({ level }) => level !== undefined)
+  const largest = Math.max(...large.map(({ size = 0 }) => size))
+  const titles = large.filter(({ size = 0 }) => size > largest * 0.85)
+  const top = Math.min(...titles.map(({ area }) => area?.top ?? 1))
+  return blocks.map((block) =>
+    block.level === undefined || block.area?.top === top ? block : { ...block, level: undefined },
+  )
 }
 
 /** Papers write "Abstract" in front of it, on the same line. */
@@ -198,7 +212,8 @@ function groupsOf(lines: readonly Line[], page: Page): Line[][] {
 /** A long one takes two lines. */
 function continuesHeading(line: Line, last: Line): boolean {
   const step = line.base - last.base
-  const isAlike = Math.abs(line.size - last.size) < last.size * 0.05
+  const isTorn = /\p{L}-$/u.test(last.text) && /^\p{Ll}/u.test(line.text)
+  const isAlike = Math.abs(line.size - last.size) < last.size * (isTorn ? 0.2 : 0.05)
   const isNext =
     /^(\d+(\.\d+)*\.?|[A-Z]\.\d+)\s/.test(line.text) || isChapterHeading(line.text) || beginsPoint(line.text)
   return isAlike && step > 0 && step < last.size * 1.7 && !isNext
