@@ -14,6 +14,9 @@ export interface PageWorld {
 /** The name of the world, and of the `PageWorld` in its global scope. */
 export const pageWorldName = 'vexlan'
 
+/** From the worlds of extensions to ours, about the `contextmenu` that is under way. A page gains nothing by it. */
+export const keptMenuEvent = 'vexlankeptmenu'
+
 /** A frame as the engine knows it. */
 export interface PageFrame {
   readonly frameId: string

@@ -361,7 +361,9 @@ test('after a restart an extension answers the page that is open, and its button
     'page.js': `const { runtime, storage } = chrome
       const port = new Promise((resolve) => runtime.connect().onMessage.addListener(resolve))
       Promise.all([storage.local.get({ stored: 'nothing' }), runtime.sendMessage('Hello'), port]).then(
-        (answers) => (document.title = JSON.stringify(answers)), (error) => (document.title = error.message))`,
+        (answers) => (document.title = JSON.stringify(answers)), (error) => (document.title = error.message))
+      addEventListener('contextmenu', (event) => event.stopImmediatePropagation(), true)
+      document.body.insertAdjacentHTML('beforeend', '<a id="free" href="/free">Free</a>')`,
     'worker.js': `chrome.runtime.onMessage.addListener((message, _, respond) => respond(message + ' yourself'))
       chrome.runtime.onConnect.addListener((port) => port.postMessage('Connected'))
       chrome.runtime.onInstalled.addListener(() => chrome.sidePanel.setPanelBehavior({ openPanelOnActionClick: true }))`,
@@ -382,6 +384,11 @@ test('after a restart an extension answers the page that is open, and its button
   const restarted = await open([])
   const title = () => restarted.page.title()
   await eventually(title, '[{"stored":"nothing"},"Hello yourself","Connected"]')
+  // Though the extension keeps the right click from the page.
+  await restarted.page.click('#free', { button: 'right' })
+  await element(restarted.window, 'browser-link-context-copy')
+  await restarted.window.keyboard.press('Escape')
+  await restarted.window.waitForSelector('[role="menu"]', { hidden: true })
   const target = await restarted.chromium.waitForTarget(
     (candidate) => candidate.type() === 'service_worker' && candidate.url().includes(extension.id),
   )

@@ -4,6 +4,7 @@ import type { PageWorld } from '../../../protocol/page_world.ts'
 import { answerMessage } from './answer_message.ts'
 import { callable } from './callable.ts'
 import { OwnEvent } from './event.ts'
+import { tellOfKeptMenus } from './kept_menus.ts'
 import { localMessage } from './local_message.ts'
 import { pageStorage } from './page_storage.ts'
 import { Port } from './port.ts'
@@ -113,6 +114,7 @@ browser.answer('reached', async (moment) => {
 })
 
 admitStyles()
+tellOfKeptMenus()
 
 /** They are here in the first frame, until the engine's own sheets take over. */
 const sheets = styles.map((text) => {

@@ -1,4 +1,5 @@
 import type { PressedPlace } from '../../../protocol/page_reports.ts'
+import { keptMenuEvent } from '../../../protocol/page_world.ts'
 import { report, world } from '../world.ts'
 import { isTextField } from './form_fields.ts'
 
@@ -40,13 +41,18 @@ function menuFor(event: MouseEvent): PressedPlace | undefined {
 
 /** Extensions that free this menu keep its event from the whole page, and so from us. */
 let isKeptFromPage = false
+let onItsWay: MouseEvent | undefined
+addEventListener(keptMenuEvent, () => {
+  if (onItsWay) reportContextMenu(onItsWay)
+})
 
-/** Before everybody else. What is kept from the page the first time is known only afterwards. */
+/** Before everybody else. What a script of the page itself keeps the first time is known only afterwards. */
 export function noteContextMenu(event: MouseEvent): void {
   if (isKeptFromPage) {
     reportContextMenu(event)
     return
   }
+  onItsWay = event
   const menu = menuFor(event)
   const root = document.documentElement
   let hasCome = false
@@ -55,6 +61,7 @@ export function noteContextMenu(event: MouseEvent): void {
   }
   root.addEventListener('contextmenu', come, { capture: true, once: true })
   setTimeout(() => {
+    onItsWay = undefined
     root.removeEventListener('contextmenu', come, { capture: true })
     if (hasCome || event.defaultPrevented) return
     isKeptFromPage = true
