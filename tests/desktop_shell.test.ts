@@ -77,11 +77,11 @@ test('tabs stand in a strip from the second one on; a mouse that rests on one se
   await window.waitForSelector(strip, { hidden: true })
 })
 
-test('a mouse at rest closes one tab after the other; once it has left, the others share the room', async (t) => {
+test('a mouse at rest closes one tab after the other, and none moves below it by itself; once it has left, all share the room', async (t) => {
   const paths = ['/1', '/2', '/3', '/4', '/5', '/6']
   const pages = Object.fromEntries(paths.map((path) => [path, `<title>Page ${path}</title>`]))
-  const site = await startTestSite(t, pages)
-  const { window } = await sharedBrowser(t, { urls: paths.map((path) => site.url(path)) })
+  const site = await startTestSite(t, { ...pages, '/6': '<title>Page /6</title><a href="/7">Next</a>' })
+  const { window, chromium } = await sharedBrowser(t, { urls: paths.map((path) => site.url(path)) })
   const second = '[data-testid^="tab-"] ::-p-text(Page /2)'
   await window.waitForSelector(second)
   await window.waitForSelector('[data-active="true"] ::-p-text(Page /6)')
@@ -115,6 +115,19 @@ test('a mouse at rest closes one tab after the other; once it has left, the othe
     {},
     width,
   )
+
+  const places = () =>
+    window.$$eval('[data-testid^="tab-"]', (tiles) => tiles.map((tile) => Math.round(tile.clientWidth)))
+  await eventually(async () => new Set(await places()).size, 1)
+  const before = await places()
+  await window.mouse.move(x, y)
+  const target = await chromium.waitForTarget((each) => each.url() === site.url('/6'))
+  await (await target.asPage()).click('a', { button: 'middle' })
+  await chromium.waitForTarget((each) => each.url() === site.url('/7'))
+  await drawn(window)
+  assert.deepEqual(await places(), before)
+  await window.mouse.move(x, 5)
+  await eventually(async () => (await places()).length, before.length + 1)
 })
 
 test('keys mean the page over the tabs: it closes, and makes way for a tab that somebody wants to see', async (t) => {

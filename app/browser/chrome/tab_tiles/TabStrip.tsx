@@ -7,6 +7,7 @@ import type { WorkspaceWindow } from '../../workspace/workspace.ts'
 import styles from './TabStrip.module.css'
 import { TabTile } from './TabTile.tsx'
 import { useFreeRoom } from './use_free_room.ts'
+import { useStillTabs } from './use_still_tabs.ts'
 import { useTabScale } from './use_tab_scale.ts'
 
 /** A first frame does not wait for hundreds of tabs. */
@@ -18,10 +19,11 @@ const keyOf = (tabId: string) => tabId
  * them wider and narrower.
  */
 export function TabStrip({ window }: { readonly window: WorkspaceWindow }) {
-  const { tabIds, activeTabId } = window
+  const { activeTabId } = window
   const strip = useRef<HTMLElement>(null)
+  const { shownTabIds: tabIds, isPointerThere, noteClosing, pointer } = useStillTabs(window)
   const scale = useTabScale(strip, tabIds.length)
-  const { freeRoom, ...pointer } = useFreeRoom(strip, tabIds)
+  const freeRoom = useFreeRoom(strip, tabIds, isPointerThere)
   const [known] = useState(() => new Set(tabIds))
   const [list, setList] = useState(() => ({ tabIds, rows: firstRows(tabIds, keyOf) }))
   if (list.tabIds !== tabIds) {
@@ -57,17 +59,22 @@ export function TabStrip({ window }: { readonly window: WorkspaceWindow }) {
         })
       }}
     >
-      {rows.map(({ id, key: tabId, isLeaving }) => (
-        <TabTile
-          key={id}
-          tabId={tabId}
-          isActive={tabId === activeTabId}
-          layout="strip"
-          isNew={!known.has(tabId)}
-          onGone={isLeaving ? () => forget(id) : undefined}
-          data-testid={isLeaving ? undefined : `tab-${tabId}`}
-        />
-      ))}
+      {rows.map(({ id, key: tabId, isLeaving }) => {
+        const isOpen = !isLeaving && window.tabIds.includes(tabId)
+        return (
+          <TabTile
+            key={id}
+            tabId={tabId}
+            isActive={tabId === activeTabId}
+            layout="strip"
+            isNew={!known.has(tabId)}
+            isMissing={!isOpen && !isLeaving}
+            onClosing={() => noteClosing(tabId)}
+            onGone={isLeaving ? () => forget(id) : undefined}
+            data-testid={isOpen ? `tab-${tabId}` : undefined}
+          />
+        )
+      })}
     </nav>
   )
 }

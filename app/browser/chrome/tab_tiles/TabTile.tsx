@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { X } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { currentTranslations, useTexts } from '../../../l10n/l10n.ts'
 import { siteNamesProvider, tabAddressBarText } from '../../omnibox/omnibox.ts'
 import { openTab } from '../../scene/scene.ts'
@@ -19,13 +19,26 @@ interface TabTileProps {
   readonly layout: 'strip' | 'sideBar'
   /** Grows into its place. */
   readonly isNew?: boolean
+  /** It has closed, and its place stays free for now. */
+  readonly isMissing?: boolean
+  /** The person closes it here. */
+  readonly onClosing?: () => void
   /** On a tab that has closed: called once it has given its place back. */
   readonly onGone?: (() => void) | undefined
   readonly 'data-testid': string | undefined
 }
 
 /** One tab by its icon and name; a mouse that rests on it sees what is in it. */
-export function TabTile({ tabId, isActive, layout, isNew, onGone, ...rest }: TabTileProps) {
+export function TabTile({
+  tabId,
+  isActive,
+  layout,
+  isNew,
+  isMissing = false,
+  onClosing,
+  onGone,
+  ...rest
+}: TabTileProps) {
   const texts = useTexts().browser
   const state = useAtomValue(browserTabProvider(tabId))
   useAtomValue(siteNamesProvider)
@@ -33,6 +46,9 @@ export function TabTile({ tabId, isActive, layout, isNew, onGone, ...rest }: Tab
   const tile = useRef<HTMLDivElement>(null)
   const isArriving = useRef(isNew && layout === 'strip')
   const { preview, ...pointer } = useTabPreview(tile, isActive)
+  // Nobody sees it again when its place goes.
+  const [wasMissing, setWasMissing] = useState(isMissing)
+  if (isMissing && !wasMissing) setWasMissing(true)
   useEffect(() => {
     const element = tile.current
     if (isActive) isArriving.current = false
@@ -51,6 +67,10 @@ export function TabTile({ tabId, isActive, layout, isNew, onGone, ...rest }: Tab
   }, [isActive])
   const run = (command: ReturnType<typeof closeTab>) =>
     void sayFailure(command, currentTranslations().browser.workspace.operationFailedTitle)
+  const close = () => {
+    onClosing?.()
+    run(closeTab(tabId))
+  }
   return (
     <div
       {...rest}
@@ -61,7 +81,8 @@ export function TabTile({ tabId, isActive, layout, isNew, onGone, ...rest }: Tab
       data-active={isActive}
       data-new={isNew || undefined}
       data-leaving={onGone ? true : undefined}
-      inert={onGone !== undefined}
+      data-missing={wasMissing || undefined}
+      inert={wasMissing || onGone !== undefined}
       onAnimationEnd={({ target, currentTarget }) => target === currentTarget && onGone?.()}
     >
       <button
@@ -69,7 +90,7 @@ export function TabTile({ tabId, isActive, layout, isNew, onGone, ...rest }: Tab
         className={styles.open}
         aria-current={isActive}
         onClick={() => run(openTab(tabId))}
-        onAuxClick={(event) => event.button === 1 && run(closeTab(tabId))}
+        onAuxClick={(event) => event.button === 1 && close()}
       >
         <span className={styles.name}>
           <span className={styles.icon} data-loading={state.isLoading || undefined}>
@@ -82,7 +103,7 @@ export function TabTile({ tabId, isActive, layout, isNew, onGone, ...rest }: Tab
         type="button"
         className={styles.close}
         aria-label={`${texts.desktopChrome.closeTab}: ${label}`}
-        onClick={() => run(closeTab(tabId))}
+        onClick={close}
       >
         <X size={12} aria-hidden />
       </button>
