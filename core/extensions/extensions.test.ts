@@ -100,10 +100,11 @@ test('a plain archive has no maker: its next version replaces it, and it never t
   await open()
   const key = keys.publicKey.export({ type: 'spki', format: 'der' }).toString('base64')
   const install = async (version: string, language: string) => {
+    // As older Windows packs them.
     const packed = Object.entries({
       ...files,
       'manifest.json': JSON.stringify({ ...manifest, version, key }),
-    }).map(([name, content]) => [`marks-${version}/${name}`, content])
+    }).map(([name, content]) => [`marks-${version}/${name}`.replaceAll('/', '\\'), content])
     const signed = packExtension({ ...Object.fromEntries(packed), '__MACOSX/._marks': '' }, keys)
     const file = join(folder, 'marks.zip')
     writeFileSync(file, signed.subarray(signed.indexOf('PK\x03\x04')))

@@ -32,7 +32,7 @@ export class PackageArchive {
   }
 
   static async open(path: string): Promise<PackageArchive> {
-    const zip = await openPromise(path, { autoClose: false, strictFileNames: true }).catch((error: Error) => {
+    const zip = await openPromise(path, { autoClose: false }).catch((error: Error) => {
       throw new UnusablePackageError(error.message)
     })
     try {
