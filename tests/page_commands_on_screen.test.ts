@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
+import type { Page } from 'puppeteer-core'
 import { eventually } from './eventually.ts'
 import type { TestPrompts } from './page_prompts_window.tsx'
 import { openWindow } from './prompts_window.ts'
@@ -102,6 +103,33 @@ test('tabs that close together ask once about what their pages hold', async (t) 
   await browser.window.waitForSelector('[data-testid="browser-leave-page-dialog"]', { hidden: true })
 })
 
+/** To the engine, a touch that a test sends itself is a tap however long it takes. One that it makes of a mouse is not. */
+async function holdFingerOnLink(page: Page): Promise<void> {
+  const session = await page.createCDPSession()
+  const touch = (enabled: boolean) =>
+    session.send('Emulation.setEmitTouchEventsForMouse', { enabled, configuration: 'mobile' })
+  const { x, y } = await page.$eval('a', (link) => link.getBoundingClientRect().toJSON())
+  const come = (name: 'dragstart' | 'contextmenu') =>
+    page.evaluate(
+      (type) =>
+        new Promise<void>((hear) => addEventListener(type, () => hear(), { once: true, capture: true })),
+      name,
+    )
+  const send = (type: 'mousePressed' | 'mouseReleased') => {
+    const mouse = { x: x + 5, y: y + 5, button: 'left', clickCount: 1 } as const
+    // The engine never answers these.
+    session.send('Input.dispatchMouseEvent', { type, ...mouse }).catch(() => {})
+  }
+  const [isHeld, hasMenu] = [come('dragstart'), come('contextmenu')]
+  await touch(true)
+  send('mousePressed')
+  await isHeld
+  send('mouseReleased')
+  await hasMenu
+  await touch(false)
+  await session.detach()
+}
+
 test('a menu on a link opens it behind the page or copies it, and what the page asks meanwhile comes after it', async (t) => {
   const site = await startTestSite(t, { '/': '<a href="/next">next</a>', '/next': 'next' })
   const browser = await shared.startAnew()
@@ -114,7 +142,7 @@ test('a menu on a link opens it behind the page or copies it, and what the page 
     `normal [${site.url('/')}] ${site.url('/next')}`,
   )
   await browser.browser.chromium.waitForTarget((target) => target.url() === site.url('/next'))
-  await page.click('a', { button: 'right' })
+  await holdFingerOnLink(page)
   await element(browser.window, 'browser-link-context-copy')
   const told = page.evaluate(() => alert('Well?'))
   await drawn(browser.window)

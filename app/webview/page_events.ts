@@ -82,6 +82,8 @@ export class PageEvents {
   activeMatch: MatchMark | undefined
   /** Each document gets it anew. */
   contentPadding = 0
+  /** Of what the page takes for a pixel, in the window's pixels. */
+  drawnScale = 1
   readonly #view: VexlanWebViewController
   readonly #element: PageElement
   readonly #callbacks: Partial<WebViewEvents>
@@ -288,6 +290,7 @@ export class PageEvents {
   }
 
   drawAt(scale: number): void {
+    this.drawnScale = scale
     pageLayer.drawAt(this.#element, scale)
   }
 

@@ -485,6 +485,11 @@ export class VexlanWebViewController {
     )
   }
 
+  /** How much larger or smaller than it takes itself to be the page is drawn: in its own pixels, its reports give places. */
+  get drawnScale(): number {
+    return this.#events.drawnScale
+  }
+
   /** Answers what our scripts in the page say or ask. The answer of this function removes the handler. */
   onPageMessage(name: string, handle: HandlePageMessage): () => void {
     return this.#events.onPageMessage(name, handle)

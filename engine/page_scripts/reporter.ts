@@ -1,7 +1,7 @@
 import { listenToPerson } from './listen.ts'
 import { reportClick, reportKeyPress, reportPress } from './reporter/acts.ts'
 import { followAgentActs } from './reporter/clipboard.ts'
-import { noteContextMenu, reportContextMenu } from './reporter/context_menu.ts'
+import { noteContextMenu, preferMenuToDrag, reportContextMenu } from './reporter/context_menu.ts'
 import {
   lookForServiceWorker,
   noteDestination,
@@ -90,7 +90,7 @@ listenToPerson({ keydown: reportKey, keyup: noteKeyUp }, { capture: true })
 listenToPerson({ blur: noteKeyboardLost })
 listenToPerson({ blur: reportKeyboardLost, pointerdown: forgetLostField, keydown: forgetLostField })
 listenToPerson({ contextmenu: noteContextMenu }, { capture: true })
-listenToPerson({ contextmenu: reportContextMenu }, {})
+listenToPerson({ contextmenu: reportContextMenu, dragstart: preferMenuToDrag }, {})
 navigation.addEventListener('navigate', dropLongSteps)
 navigation.addEventListener('navigate', stopExternalLinks)
 navigation.addEventListener('navigate', handOverDocument)

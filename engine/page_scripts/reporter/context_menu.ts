@@ -17,6 +17,20 @@ export function reportContextMenu(event: MouseEvent): void {
   report('contextMenu', menu)
 }
 
+/**
+ * Whoever holds a finger on a link or a picture wants its menu. The engine would begin to drag it, as with a mouse, and a page
+ * view gets no menu any more then. What a page itself makes draggable still is.
+ */
+export function preferMenuToDrag(event: DragEvent): void {
+  const { sourceCapabilities } = event as DragEvent & {
+    readonly sourceCapabilities?: { readonly firesTouchEvents: boolean } | null
+  }
+  const isMadeDraggable = event
+    .composedPath()
+    .some((target) => target instanceof Element && target.getAttribute('draggable') === 'true')
+  if (sourceCapabilities?.firesTouchEvents && !isMadeDraggable) event.preventDefault()
+}
+
 /** None where the engine's own is as good. */
 function menuFor(event: MouseEvent): PressedPlace | undefined {
   const path = event.composedPath()

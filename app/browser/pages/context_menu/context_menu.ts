@@ -29,7 +29,11 @@ addTabPageService((tab) => {
       page.onPageMessage('pointer', (value) => {
         const { phase, screenX, screenY } = value as PointerReport
         if (phase !== 'down') return
-        pressedAt = { x: screenX - contentOrigin.x, y: screenY - contentOrigin.y }
+        const { left = 0, top = 0 } = tab.shownAt ?? {}
+        pressedAt = {
+          x: left + (screenX - contentOrigin.x - left) * page.drawnScale,
+          y: top + (screenY - contentOrigin.y - top) * page.drawnScale,
+        }
         modality = 'pointer'
       })
       page.onPageMessage('act', (act) => {
