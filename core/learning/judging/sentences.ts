@@ -15,7 +15,7 @@ export function sentencesIn(text: string): readonly string[] {
     .flatMap((block) => (block.tag === 'paragraph' ? block.text.replace(/^• /, '').split('\n\n') : []))
     .flatMap((paragraph) => paragraph.split(endOfLine))
     .flatMap((paragraph) => sentencesOfParagraph(paragraph.replace(/\s*\n\s*/g, ' ')))
-    .map((sentence) => sentence.trim())
+    .map((sentence) => sentence.replace(/^\s*[-•] /, '').trim())
     .filter((sentence) => sentence !== '')
 }
 

@@ -163,3 +163,16 @@ test('small parts of a chapter are one level, and a slide that only lists what c
     ],
   )
 })
+
+test('what every chapter has is named with its chapter', () => {
+  const text = 'The sea rises and falls twice a day, and nobody who lives by it needs a clock. '.repeat(12)
+  const path = pathByHeadings(
+    ['Tides', 'Waves', 'Wind']
+      .flatMap((chapter) => ['Aim', 'Result'].map((part) => [chapter, part]))
+      .map((headings, number) => ({ number, materialName: 'Report', headings, text: `${number} ${text}` })),
+  )
+  assert.deepEqual(
+    path.map(({ title }) => title),
+    ['Aim', 'Result', 'Waves · Aim', 'Waves · Result', 'Wind · Aim', 'Wind · Result'],
+  )
+})

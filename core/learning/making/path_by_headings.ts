@@ -66,7 +66,7 @@ function newTitle(
       .find(({ length }) => length > 0) ?? []
   const both = topics.slice(0, 2).join(topics.some((each) => /\p{Script=Han}/u.test(each)) ? '、' : ' & ')
   const isNote = said.length <= longestNote && opening !== undefined && isNameItself.test(words)
-  const line = titleLineOf(group)
+  const line = titleLineOf(group) ?? pointOf(group)
   const subtitle =
     line === undefined || line.length > longestSubtitle || line.startsWith(heading ?? '') ? [] : [line]
   const names =
@@ -110,6 +110,15 @@ function titleLineOf(group: readonly LearningPassage[]): string | undefined {
   const [line = '', ...others] = group.flatMap(({ text }) => text.split(/\n+/))
   const isTitleLine = others.length > 0 && line.length <= longestTitle && aboveText.test(line)
   return isTitleLine ? line.replace(/\s*[:：]$/u, '') : undefined
+}
+
+/** In notes that are one long list, the first of its points says what comes. */
+function pointOf(group: readonly LearningPassage[]): string | undefined {
+  const [, point] =
+    /^\d{1,2}[.、]\s*([^\s。，；：:,;.][^。，；：:,;.\n]{1,28})$/mu.exec(
+      group.map(({ text }) => text).join('\n'),
+    ) ?? []
+  return point?.replace(/[*_★`]/g, '').trim()
 }
 
 const aboveText =

@@ -2,7 +2,7 @@
 const commonWords = new Set(
   `led wrong inner outer http https www com org html himself herself ourselves situation manner ability approach div a about above across actual actually after again against all almost alone along already alright also although always am among an and
   another any anyone anything are around as ask asked at away back based be became because become been before began begin behind being below
-  best better between beyond big both bring but by call called came can cannot case cases certain certainly chapter clear clearly come
+  best better between beyond big bit both bring but by call called came can cannot case cases certain certainly chapter clear clearly come
   comes common could course current currently data-driven day days describe described did didn’t different discuss do does doesn’t doing done
   don’t down during each early easily easy either else end enough especially even ever every everyone everything exactly example examples far
   few fig figure final finally find first five following follows for former found four from full further gave general generally get gets

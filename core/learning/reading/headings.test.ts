@@ -3,8 +3,8 @@ import { test } from 'node:test'
 import { withNumberedHeadings } from './numbered_headings.ts'
 import type { Block } from './read_material.ts'
 import { readOffice } from './read_office.ts'
-import { readDoc } from './read_old_office.ts'
-import { docFile, officeFile } from './test_files.ts'
+import { readDoc, readPpt } from './read_old_office.ts'
+import { docFile, officeFile, pptFile } from './test_files.ts'
 import { withDepthsByNumber } from './title_depths.ts'
 
 const text = 'The sea rises and falls twice a day, and nobody who lives by it needs a clock. '.repeat(3)
@@ -54,6 +54,17 @@ test('titles of slides that look alike stand below each other by their numbers',
 test('an old Word file has the headings that its styles name', async () => {
   const { blocks } = await readDoc(docFile(['潮汐', text, 'Waves', text], ['潮汐', 'Waves']))
   assert.deepEqual(headingsOf(blocks), ['1 潮汐', '1 Waves'])
+})
+
+test('an old slide is named by the box at its top, and one without a name goes on with the last', () => {
+  const { blocks } = readPpt(
+    pptFile([
+      ['', 'Tides', text],
+      ['', text, 'Moon'],
+      ['Waves', text],
+    ]),
+  )
+  assert.deepEqual(headingsOf(blocks), ['1 Tides', '1 Waves'])
 })
 
 test('who knows no styles makes headings bold', async () => {

@@ -91,13 +91,26 @@ function numberedIn(blocks: readonly Block[], kind: RegExp): readonly Numbered[]
   const isEntry = (at: number) =>
     [at, at + 1].every((each) => leadsToPage.test(blocks[each]?.text.trim() ?? '')) ||
     [at - 1, at].every((each) => leadsToPage.test(blocks[each]?.text.trim() ?? ''))
-  return blocks.flatMap(({ text }, at) => {
-    const line = text.trim()
+  const usual = usualSizeOf(blocks)
+  return blocks.flatMap((block, at) => {
+    const line = block.text.trim()
+    // Footnotes have numbers, too.
+    if (sizeOf(block) < usual * 0.92) return []
     const [, written] = kind.exec(line) ?? []
     const isHeading =
       written && line.length <= longestHeading && !line.includes('\n') && !endsText.test(line) && !isEntry(at)
     return isHeading ? [{ at, number: written.split(/ ?[.．] ?/).map(numberFrom) }] : []
   })
+}
+
+/** Only pages have them. */
+const sizeOf = (block: Block) => ('size' in block && typeof block.size === 'number' ? block.size : 0) || 1
+
+function usualSizeOf(blocks: readonly Block[]): number {
+  const letters = new Map<number, number>()
+  for (const block of blocks)
+    letters.set(sizeOf(block), (letters.get(sizeOf(block)) ?? 0) + block.text.length)
+  return [...letters].sort(([, one], [, other]) => other - one)[0]?.[0] ?? 1
 }
 
 const digits = '零一二三四五六七八九'

@@ -270,3 +270,21 @@ test('formulas and bullets that a page draws last stand where they were left out
     ['- We take a sample of size n from a sea. If Y X is their mean, it is small.'],
   )
 })
+
+test('on a slide the topmost of the large lines is its title, and a head with two words apart is none', () => {
+  const slide = [
+    written('Tides and waves', 60, 60, 30),
+    written('High sea', 300, 300, 32),
+    written('Wind', 60, 200, 20),
+    written('Water', 400, 200, 20),
+    ...column(60, 'The moon')
+      .map((text) => ({ ...text, transform: text.transform.with(5, 300) }))
+      .slice(0, 1),
+  ]
+  const wide = { width: 800, height: 600, transform: [1, 0, 0, -1, 0, 800] }
+  const titles = paragraphsOf([{ number: 1, ...linesOfPage(slide, wide) }]).filter(({ level }) => level)
+  assert.deepEqual(
+    titles.map(({ text }) => text),
+    ['Tides and waves'],
+  )
+})

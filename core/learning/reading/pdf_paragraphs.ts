@@ -25,7 +25,8 @@ const manySizes = 50
 const mostLevels = 3
 const date = /^(?:\p{L}{3,9}\.? \d{1,2}, \d{4}|\d{1,2}\.? \p{L}{3,9} \d{4}|\d{4} ?[年./-].{1,8})$/u
 /** Such as "By A. Reed", "T. HILL, ADA B. REED". */
-const author = /^[Bb]y \p{Lu}|(?:^|[\s,])\p{Lu}\. ?\p{Lu}\p{L}+,|, \p{Lu}\p{L}+ \p{Lu}\. ?\p{Lu}/u
+const author =
+  /^[Bb]y \p{Lu}|^(?:\p{Lu}\p{Ll}+ ){5,}\p{Lu}\p{Ll}+$|(?:^|[\s,])\p{Lu}\. ?\p{Lu}\p{L}+,|, \p{Lu}\p{L}+ \p{Lu}\. ?\p{Lu}/u
 /**
  * An index has a letter above each of its parts. Formulas are large, too, and so are sentences on slides, the names of authors
  * and the numbers of figures.
@@ -49,7 +50,8 @@ function namesPart(text: string): boolean {
 /** A PDF knows only where letters stand. Paragraphs and headings are what they look like. */
 export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
   const body = usualSize(pages)
-  const isLarge = ({ size }: Line) => Math.round(size) > body * 1.15
+  const forReading = sizesForReading(pages)
+  const isLarge = ({ size }: Line) => Math.round(size) > body * 1.15 && !forReading.has(Math.round(size))
   const cleaned = withoutFurniture(pages, isLarge)
   const larger = [
     ...new Set(cleaned.flatMap(({ lines }) => lines.filter(isLarge).map(({ size }) => Math.round(size)))),
@@ -149,6 +151,22 @@ export function continuedText(whole: string, next: string): string {
   if (!/\p{L}[-\u00ad]$/u.test(whole) || !/^\p{L}/u.test(next)) return joined(whole, next)
   return /^\p{Ll}/u.test(next) ? whole.slice(0, -1) + next : whole + next
 }
+
+/** Where listings take more room than the text, that is larger than most. */
+function sizesForReading(pages: readonly PageLines[]): ReadonlySet<number> {
+  const lines = pages.flatMap((page) => page.lines)
+  const lettersIn = (some: readonly Line[]) =>
+    some.reduce((sum, { text }) => sum + text.length + (text.match(/\p{Script=Han}/gu)?.length ?? 0), 0)
+  const all = lettersIn(lines)
+  return new Set(
+    [...Map.groupBy(lines, ({ size }) => Math.round(size))]
+      .filter(([, own]) => lettersIn(own) > all * 0.25 && lettersIn(own) > own.length * longLine)
+      .map(([size]) => size),
+  )
+}
+
+/** On average. Titles are shorter. */
+const longLine = 32
 
 /** In which most of the text is set. */
 function usualSize(pages: readonly PageLines[]): number {

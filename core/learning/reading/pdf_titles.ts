@@ -3,6 +3,8 @@ import { type Line, usualStepOf } from './pdf_lines.ts'
 /** Letters of a font that has more of them than this are for reading, not for titles. */
 const shareOfBody = 0.12
 const longestTitle = 90
+/** Some programs cut a font into many, each with a few of its signs: then fonts say nothing. */
+const mostFonts = 45
 
 interface Page {
   readonly lines: readonly Line[]
@@ -14,7 +16,10 @@ export function titleFinder(
   isLarge: (line: Line) => boolean,
 ): (lines: readonly Line[]) => ReadonlySet<Line> {
   const bodyFonts = bodyFontsOf(pages)
-  const setOff = new Set(pages.flatMap(({ lines }) => linesSetOff(lines, bodyFonts)))
+  const fontCount = new Set(pages.flatMap(({ lines }) => lines.flatMap((line) => line.fonts))).size
+  const setOff = new Set(
+    fontCount > mostFonts ? [] : pages.flatMap(({ lines }) => linesSetOff(lines, bodyFonts)),
+  )
   // In a picture there are words in such fonts too.
   const numbered = [...setOff].filter(({ text }) => /^(?:\d+|[A-Z])(?:\.\d+)*\.?\s/.test(text))
   const fonts = new Set((numbered.length > 2 ? numbered : [...setOff]).flatMap((line) => line.fonts))

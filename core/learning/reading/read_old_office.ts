@@ -48,6 +48,7 @@ const kinds = {
   textKind: 0x0f9f,
   wideText: 0x0fa0,
   narrowText: 0x0fa8,
+  place: 0xf010,
 }
 /** Kinds of texts that name their slide. */
 const titles = [0, 6]
@@ -58,19 +59,28 @@ export function readPpt(bytes: Buffer): ReadBlocks {
   const { stream, editAt } = presentationIn(bytes)
   const places = placesOfRecords(stream, editAt)
   const blocks: Block[] = []
+  /** How far from the top their boxes stand. */
+  const tops = new Map<Block, number>()
   let slides = 0
   let isTitle = false
+  let top: number | undefined
   const take = ({ kind, start, end }: PptRecord) => {
+    if (kind === kinds.place) top = end - start < 16 ? stream.readInt16LE(start) : stream.readInt32LE(start)
     if (kind === kinds.textKind) isTitle = titles.includes(stream.readUInt32LE(start))
     if (kind !== kinds.wideText && kind !== kinds.narrowText) return
     const text = stream.toString(kind === kinds.wideText ? 'utf16le' : 'latin1', start, end)
-    // A slide without a title goes on with the last.
-    if (isTitle && namesSlide(text))
-      blocks.push({ text: text.replace(/[\r\v]/g, ' '), page: slides, level: 1 })
-    else for (const line of text.split('\r')) blocks.push({ text: line.replaceAll('\v', '\n'), page: slides })
+    if (text.trim() === '') return
+    const isNamed = isTitle && namesSlide(text)
+    const lines = isNamed ? [text.replace(/[\r\v]/g, ' ')] : text.replaceAll('\v', '\n').split('\r')
+    for (const line of lines) {
+      const block = { text: line, page: slides, ...(isNamed && { level: 1 }) }
+      blocks.push(block)
+      if (top !== undefined) tops.set(block, top)
+    }
   }
   const readOwnTexts = (place: number | undefined) => {
     isTitle = false
+    top = undefined
     if (place !== undefined) for (const record of recordsIn(stream, place, endOf(stream, place))) take(record)
   }
   const document = places.get(stream.readUInt32LE(editAt + 24)) ?? 0
@@ -85,7 +95,23 @@ export function readPpt(bytes: Buffer): ReadBlocks {
     } else take(record)
   }
   readOwnTexts(own)
-  return { blocks: withDepthsByNumber(blocks), unitKind: 'pages', unitCount: slides }
+  const named = [...Map.groupBy(blocks, ({ page }) => page).values()].flatMap((slide) =>
+    withTitle(slide, tops),
+  )
+  return { blocks: withDepthsByNumber(named), unitKind: 'pages', unitCount: slides }
+}
+
+/** In the units of the format: the upper fifth of a slide. */
+const lowestTitle = 900
+
+/** Some write it into a box like any other. Without one, a slide goes on with the last. */
+function withTitle(slide: readonly Block[], tops: ReadonlyMap<Block, number>): readonly Block[] {
+  if (slide.some(({ level }) => level !== undefined)) return slide
+  const topOf = (block: Block) => tops.get(block) ?? Number.MAX_VALUE
+  const [title] = slide
+    .filter((block) => topOf(block) < lowestTitle && /\p{L}{2}/u.test(block.text) && namesSlide(block.text))
+    .toSorted((one, other) => topOf(one) - topOf(other))
+  return title ? [{ ...title, level: 1 }, ...slide.filter((block) => block !== title)] : slide
 }
 
 interface PptRecord {

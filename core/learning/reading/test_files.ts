@@ -73,7 +73,7 @@ export function docFile(paragraphs: readonly string[], titles: readonly string[]
   })
 }
 
-/** Its first line is in the outline, and the others in boxes on the slide itself. */
+/** Its first line is in the outline, and the others in boxes below each other on the slide itself. */
 export function pptFile(slides: readonly (readonly string[])[]): Buffer {
   const record = (kind: number, content: Buffer, head = 0) => {
     const begin = Buffer.alloc(8)
@@ -85,6 +85,7 @@ export function pptFile(slides: readonly (readonly string[])[]): Buffer {
   const numbers = (...values: number[]) => Buffer.from(Uint32Array.from(values).buffer)
   const text = (kind: number, line: string) =>
     Buffer.concat([record(0x0f9f, numbers(kind)), record(0x0fa0, Buffer.from(line, 'utf16le'))])
+  const box = (at: number) => record(0xf010, Buffer.from(Int16Array.from([at * 1000, 0, 0, 0]).buffer))
   const outline = slides.flatMap(([title = ''], at) => [
     record(0x03f3, numbers(at + 2, 0, 0, 0, 0)),
     text(0, title),
@@ -92,7 +93,11 @@ export function pptFile(slides: readonly (readonly string[])[]): Buffer {
   const parts = [
     record(0x03e8, record(0x0ff0, Buffer.concat(outline), 0xf), 0xf),
     ...slides.map(([, ...lines]) =>
-      record(0x03ee, record(0xf00d, Buffer.concat(lines.map((line) => text(4, line))), 0xf), 0xf),
+      record(
+        0x03ee,
+        record(0xf00d, Buffer.concat(lines.map((line, at) => Buffer.concat([box(at), text(4, line)]))), 0xf),
+        0xf,
+      ),
     ),
   ]
   const places = parts.map((_, at) => parts.slice(0, at).reduce((sum, part) => sum + part.length, 0))

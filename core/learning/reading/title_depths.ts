@@ -18,7 +18,10 @@ const chapter = -1
 
 /** Neither a sentence nor a formula, which may stand in the place of the title. */
 export const namesSlide = (text: string) =>
-  text.length <= longestTitle && !/[。；;，]|[.,:：]$|[=∧∨→↔⇒{}]|^[(（]\d+[)）].*[\])）]$/u.test(text.trim())
+  text.length <= longestTitle &&
+  !/[。；;，]|[.,:：]$|[=＝<＜>＞∧∨→↔⇒{}]|^[(（]\d+[)）].*[\])）]$|^(?:由于|从而|其中|因此|所以|例如)|(?:等于|如下)$/u.test(
+    text.trim(),
+  )
 
 interface Title {
   /** What its letters say. */
