@@ -10,6 +10,7 @@ test('a line ends with a word, before an opening sign and after a closing one, a
     ['在浏览器中整理打开的标签页。', '在|浏览器中|整理|打开的|标签页。'],
     ['概率直觉与贝叶斯推断', '概率|直觉与|贝叶斯|推断'],
     ['读了3天', '读了|3天'],
+    ['错误代码：CONNECTION_LOST', '错误|代码：|CONNECTION_LOST'],
     ['向 AI 提问（免费）', '向 AI |提问|（免费）'],
     ['Sync your “tabs” now', 'Sync your “tabs” now'],
   ]

@@ -1,6 +1,7 @@
 const words = new Intl.Segmenter('zh', { granularity: 'word' })
 const isChinese = (text = '') => /\p{Script=Han}/u.test(text)
 const opening = /^[\p{Ps}\p{Pi}]/u
+const wideMark = /[、。！，：；？]$/
 const linking = /^[的了与和或及]$/
 
 /** Chinese lines may end between any two letters. Between these pieces, a line ends with a word. */
@@ -14,7 +15,7 @@ export function splitIntoWords(text: string): readonly string[] {
     const isBreak =
       last !== undefined &&
       mayBegin &&
-      (isChinese(segment) || isChinese(last) || opening.test(segment)) &&
+      (isChinese(segment) || isChinese(last) || wideMark.test(last) || opening.test(segment)) &&
       // "3 天" is one thing, also without the space.
       !/\d$/.test(last) &&
       !opening.test(last) &&

@@ -1,4 +1,5 @@
 import { currentTranslations } from '../../l10n/l10n.ts'
+import { splitIntoWords } from '../../l10n/word_breaks.ts'
 import type { LoadErrorContent } from './load_error_content.ts'
 
 interface PaperSize {
@@ -187,9 +188,7 @@ function shorten(pen: CanvasRenderingContext2D, line: string, width: number): st
   return `${letters.join('')}…`
 }
 
-/** A word, or one letter of a script without spaces with what may not begin a line after it. */
-const piece =
-  /[\u2e80-\u2fff\u3040-\u9fff\uac00-\ud7af][\u3000-\u303f\uff00-\uff65]*|[^\s\u2e80-\u9fff\uac00-\ud7af]+\s*|\s+|./gu
+const spaced = /\S+\s*|\s+/g
 
 function breakLines(pen: CanvasRenderingContext2D, text: string, width: number): string[] {
   const fits = (line: string) => pen.measureText(line.trimEnd()).width <= width
@@ -200,7 +199,7 @@ function breakLines(pen: CanvasRenderingContext2D, text: string, width: number):
       if (line === '' || fits(line + part)) lines[lines.length - 1] = line + part
       else lines.push(part)
     }
-    for (const [part] of paragraph.matchAll(piece)) {
+    for (const part of splitIntoWords(paragraph).flatMap((each) => each.match(spaced) ?? [])) {
       if (fits(part)) add(part)
       else for (const letter of part) add(letter)
     }

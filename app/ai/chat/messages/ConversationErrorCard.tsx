@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { AgentThreadError } from '../../../../protocol/errors.ts'
 import { declaredErrorOf } from '../../../core_bridge/runtime/core_errors.ts'
 import { RevealOnExpand } from '../../../design/motion/components/RevealOnExpand.tsx'
+import { Phrase } from '../../../design/pieces/Phrase.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { describeErrorForUser } from '../../../l10n/error_messages.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
@@ -47,7 +48,9 @@ export function ConversationErrorCard({
       >
         <CircleAlert aria-hidden size={16} />
         <span className={styles.message}>
-          {isKnown ? describeErrorForUser(error, { includeDetail: false }) : errors.conversation.runtime}
+          <Phrase>
+            {isKnown ? describeErrorForUser(error, { includeDetail: false }) : errors.conversation.runtime}
+          </Phrase>
         </span>
         <span className={styles.toggle}>{isOpen ? hideFailure : showFailure}</span>
         <ChevronRight aria-hidden size={13} className={styles.chevron} />
