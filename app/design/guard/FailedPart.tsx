@@ -2,6 +2,7 @@ import { useContext } from 'react'
 import { describeErrorForUser } from '../../l10n/error_messages.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { GlassModalScope } from '../overlays/glass_modal_scope.ts'
+import { Phrase } from '../pieces/Phrase.tsx'
 import styles from './FailedPart.module.css'
 
 interface FailedPartProps {
@@ -14,7 +15,9 @@ export function FailedPart({ error, onRetry }: FailedPartProps) {
   const overlay = useContext(GlassModalScope)
   return (
     <div role="alert" className={styles.part} data-testid="failed-part">
-      <p>{describeErrorForUser(error)}</p>
+      <p>
+        <Phrase>{describeErrorForUser(error)}</Phrase>
+      </p>
       <div className={styles.buttons}>
         {overlay && (
           <button type="button" data-testid="failed-part-close" onClick={() => overlay.close()}>

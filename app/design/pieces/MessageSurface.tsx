@@ -1,4 +1,5 @@
 import styles from './MessageSurface.module.css'
+import { Phrase } from './Phrase.tsx'
 
 interface MessageSurfaceProps {
   readonly title?: string | undefined
@@ -13,7 +14,9 @@ export function MessageSurface({ title, message, ...rest }: MessageSurfaceProps)
       {title !== undefined && message !== undefined && (
         <>
           <h2>{title}</h2>
-          <p>{message}</p>
+          <p>
+            <Phrase>{message}</Phrase>
+          </p>
         </>
       )}
     </div>

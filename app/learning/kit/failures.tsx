@@ -2,6 +2,7 @@ import { CircleAlert, RotateCw } from 'lucide-react'
 import { AgentThreadError } from '../../../protocol/errors.ts'
 import type { LearningTaskFailure } from '../../../protocol/learning/tasks.ts'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { Phrase } from '../../design/pieces/Phrase.tsx'
 import { describeErrorForUser } from '../../l10n/error_messages.ts'
 import { currentTranslations, pair, useTexts } from '../../l10n/l10n.ts'
 import styles from './failures.module.css'
@@ -58,7 +59,9 @@ export function LoadFailureView({ error, onRetry }: LoadFailureViewProps) {
   return (
     <div role="alert" className={styles.view} data-testid="learning-load-failed">
       <CircleAlert aria-hidden size={40} />
-      <p>{texts.loadFailed({ error: describeErrorForUser(error) })}</p>
+      <p>
+        <Phrase>{texts.loadFailed({ error: describeErrorForUser(error) })}</Phrase>
+      </p>
       <GlassActionButton icon={RotateCw} label={texts.homeRetry} onPressed={onRetry} />
     </div>
   )

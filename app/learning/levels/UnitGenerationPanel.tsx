@@ -1,5 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { RotateCw, Sparkles } from 'lucide-react'
+import { Phrase } from '../../design/pieces/Phrase.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
 import { FlowErrorLine, TaskFailureLine } from '../kit/failures.tsx'
 import { FlowPrimaryButton } from '../kit/flow_buttons.tsx'
@@ -35,14 +36,18 @@ export function UnitGenerationPanel({ level }: { readonly level: LevelKey }) {
       return (
         <section className={styles.panel} data-passing data-testid="unit-generating">
           <h2>{texts.unitGenerating}</h2>
-          <p>{texts.compilingDescription}</p>
+          <p>
+            <Phrase>{texts.compilingDescription}</Phrase>
+          </p>
           <TaskProgressView task={task} />
         </section>
       )
     case 'completed':
       return (
         <div className={styles.panel} data-centred>
-          <p>{texts.unitContentUnavailable}</p>
+          <p>
+            <Phrase>{texts.unitContentUnavailable}</Phrase>
+          </p>
           <FlowPrimaryButton
             label={texts.unitReload}
             isNarrow
@@ -56,7 +61,9 @@ export function UnitGenerationPanel({ level }: { readonly level: LevelKey }) {
         <div className={styles.panel}>
           {task && (
             <>
-              <p>{texts.unitGenerationFailed}</p>
+              <p>
+                <Phrase>{texts.unitGenerationFailed}</Phrase>
+              </p>
               {task.failure && <TaskFailureLine failure={task.failure} />}
               <TaskProgressView task={task} />
             </>

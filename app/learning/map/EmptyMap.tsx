@@ -1,6 +1,7 @@
 import type { NotebookSummary } from '../../../protocol/learning/service.ts'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
+import { Phrase } from '../../design/pieces/Phrase.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
 import { addTextTo } from '../home/open_text_form.tsx'
 import { PreparationProgress } from '../home/PreparationProgress.tsx'
@@ -14,7 +15,12 @@ interface EmptyMapProps {
 export function EmptyMap({ notebook }: EmptyMapProps) {
   const texts = useTexts().learningMap
   const { id, materialCount, preparation } = notebook
-  if (preparation.tag === 'running') return <p className={styles.soon}>{texts.notReady}</p>
+  if (preparation.tag === 'running')
+    return (
+      <p className={styles.soon}>
+        <Phrase>{texts.notReady}</Phrase>
+      </p>
+    )
   return (
     <div className={styles.missing}>
       {materialCount === 0 ? (

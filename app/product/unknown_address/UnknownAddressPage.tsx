@@ -5,6 +5,7 @@ import { homeUrl } from '../../browser/tabs/internal_pages.ts'
 import { browserTabProvider, findTab } from '../../browser/tabs/open_tabs.ts'
 import { shownUrl } from '../../browser/tabs/tab_state.ts'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { Phrase } from '../../design/pieces/Phrase.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
 import styles from './UnknownAddressPage.module.css'
 
@@ -21,7 +22,9 @@ export function UnknownAddressPage({ tabId }: { readonly tabId: string }) {
     <div className={styles.page} data-testid="unknown-internal-page">
       <CircleAlert aria-hidden size={44} />
       <h1>{texts.unavailableTitle}</h1>
-      <p>{texts.unavailableDescription}</p>
+      <p>
+        <Phrase>{texts.unavailableDescription}</Phrase>
+      </p>
       {url !== '' && <code>{url}</code>}
       <GlassActionButton
         icon={House}

@@ -7,6 +7,7 @@ import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx
 import { RowsToCome } from '../../../design/motion/components/RowsToCome.tsx'
 import { presentActionError } from '../../../design/overlays/action_errors.ts'
 import { SearchOverlay } from '../../../design/overlays/SearchOverlay.tsx'
+import { Phrase } from '../../../design/pieces/Phrase.tsx'
 import { dateFormat } from '../../../l10n/date_format.ts'
 import { appLocaleProvider, currentTranslations, useTexts } from '../../../l10n/l10n.ts'
 import type { ConversationViewModel, ConversationViewState } from '../conversation/conversation_view_model.ts'
@@ -61,7 +62,9 @@ export function ChatHistoryPanel({ conversation, state, onChosen, onClose }: Cha
           />
         </header>
         {groups.length === 0 && (
-          <p className={styles.empty}>{query?.trim() ? chat.history.noResults : chat.history.empty}</p>
+          <p className={styles.empty}>
+            <Phrase>{query?.trim() ? chat.history.noResults : chat.history.empty}</Phrase>
+          </p>
         )}
         <div>
           {firstChats(groups, builtCount).map((group) => (

@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { useGlassModal } from '../../../design/overlays/glass_modal_scope.ts'
+import { Phrase } from '../../../design/pieces/Phrase.tsx'
 import { Spinner } from '../../../design/pieces/Spinner.tsx'
 import { pushPage } from '../../../design/routes/pages.ts'
 import { describeErrorForUser } from '../../../l10n/error_messages.ts'
@@ -45,7 +46,13 @@ export function EmbeddedAiSettings() {
 /** Nothing is read while AI is off. */
 function AiSettingsContent() {
   const { disabledMessage } = useTexts().settings.fields.disableAi
-  return useAtomValue(aiAgentAvailable) ? <Configuration /> : <p className={styles.off}>{disabledMessage}</p>
+  return useAtomValue(aiAgentAvailable) ? (
+    <Configuration />
+  ) : (
+    <p className={styles.off}>
+      <Phrase>{disabledMessage}</Phrase>
+    </p>
+  )
 }
 
 function Configuration() {

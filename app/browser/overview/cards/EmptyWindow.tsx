@@ -1,4 +1,5 @@
 import { Hand, Sparkles } from 'lucide-react'
+import { Phrase } from '../../../design/pieces/Phrase.tsx'
 import { currentTranslations, useTexts } from '../../../l10n/l10n.ts'
 import type { WorkspaceWindow } from '../../workspace/workspace.ts'
 import styles from './TabGrid.module.css'
@@ -11,7 +12,9 @@ export function EmptyWindow({ type }: Pick<WorkspaceWindow, 'type'>) {
       <div className={styles.empty} data-testid="browser-tab-private-empty-state">
         <Hand aria-hidden size={64} strokeWidth={1.4} />
         <h2>{texts.incognito}</h2>
-        <p>{texts.privateEmptyDescription}</p>
+        <p>
+          <Phrase>{texts.privateEmptyDescription}</Phrase>
+        </p>
       </div>
     )
   }
@@ -19,7 +22,9 @@ export function EmptyWindow({ type }: Pick<WorkspaceWindow, 'type'>) {
     return (
       <div className={styles.empty} data-testid="browser-workspace-surface-empty">
         <h2>{currentTranslations().browser.workspace.emptyTitle}</h2>
-        <p>{currentTranslations().browser.workspace.emptyMessage}</p>
+        <p>
+          <Phrase>{currentTranslations().browser.workspace.emptyMessage}</Phrase>
+        </p>
       </div>
     )
   }
@@ -27,7 +32,9 @@ export function EmptyWindow({ type }: Pick<WorkspaceWindow, 'type'>) {
     <div className={styles.empty} data-testid="browser-agent-workspace-empty-state">
       <Sparkles aria-hidden size={60} strokeWidth={1.4} />
       <h2>{texts.agentWorkspaceEmptyTitle}</h2>
-      <p>{texts.agentWorkspaceEmptyDescription}</p>
+      <p>
+        <Phrase>{texts.agentWorkspaceEmptyDescription}</Phrase>
+      </p>
     </div>
   )
 }

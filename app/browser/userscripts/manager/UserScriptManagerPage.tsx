@@ -7,6 +7,7 @@ import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx
 import { GlassSearchField } from '../../../design/controls/GlassSearchField.tsx'
 import { useGlassModal } from '../../../design/overlays/glass_modal_scope.ts'
 import { glassModalStack } from '../../../design/overlays/overlay_stack.ts'
+import { Phrase } from '../../../design/pieces/Phrase.tsx'
 import { Spinner } from '../../../design/pieces/Spinner.tsx'
 import { pushPage } from '../../../design/routes/pages.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
@@ -124,7 +125,11 @@ function ManagerContent() {
             onChanged={setSearch}
             inputKey="userscript-search"
           />
-          {found.length === 0 && <p className={styles.empty}>{texts.empty}</p>}
+          {found.length === 0 && (
+            <p className={styles.empty}>
+              <Phrase>{texts.empty}</Phrase>
+            </p>
+          )}
           {found.map((manifest) => (
             <UserScriptListItem
               key={manifest.id}

@@ -4,6 +4,7 @@ import type { ReactNode } from 'react'
 import { accountServiceProvider, openAccountAuthPage } from '../../../account/account.ts'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
+import { Phrase } from '../../../design/pieces/Phrase.tsx'
 import { Spinner } from '../../../design/pieces/Spinner.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { pushPage } from '../../../design/routes/pages.ts'
@@ -44,7 +45,9 @@ function SignedOut() {
   const texts = useTexts()
   return (
     <Notice icon={<UserCheck aria-hidden size={38} />}>
-      <p>{texts.settings.feedback.loginRequired}</p>
+      <p>
+        <Phrase>{texts.settings.feedback.loginRequired}</Phrase>
+      </p>
       <GlassActionButton
         label={texts.dialog.goLogin}
         width={160}
@@ -77,7 +80,9 @@ function SentFeedback({ result, isLoading, load }: FeedbackHistory) {
   if (result.outcome === 'failure') {
     return (
       <Notice icon={<CircleAlert aria-hidden size={36} color="var(--danger)" />}>
-        <p role="alert">{texts.loadFailed}</p>
+        <p role="alert">
+          <Phrase>{texts.loadFailed}</Phrase>
+        </p>
         {reload}
       </Notice>
     )
@@ -85,7 +90,9 @@ function SentFeedback({ result, isLoading, load }: FeedbackHistory) {
   if (result.outcome === 'authHandled') {
     return (
       <Notice>
-        <p>{texts.loginRequired}</p>
+        <p>
+          <Phrase>{texts.loginRequired}</Phrase>
+        </p>
         {reload}
       </Notice>
     )
@@ -94,7 +101,9 @@ function SentFeedback({ result, isLoading, load }: FeedbackHistory) {
     return (
       <Notice icon={<MessagesSquare aria-hidden size={38} />}>
         <strong>{texts.emptyTitle}</strong>
-        <p className={styles.quiet}>{texts.emptyBody}</p>
+        <p className={styles.quiet}>
+          <Phrase>{texts.emptyBody}</Phrase>
+        </p>
       </Notice>
     )
   }

@@ -1,5 +1,6 @@
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { useDismissEnclosingSheet } from '../../../design/overlays/sheet_scope.ts'
+import { Phrase } from '../../../design/pieces/Phrase.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
 import styles from './NoNewRelease.module.css'
 
@@ -10,7 +11,9 @@ export function NoNewRelease({ message }: { readonly message: string }) {
   return (
     <div className={styles.message} data-testid="release-notes-message">
       <h2>{texts.checkOnline}</h2>
-      <p role="status">{message}</p>
+      <p role="status">
+        <Phrase>{message}</Phrase>
+      </p>
       <GlassActionButton
         label={texts.dismiss}
         data-testid="release-notes-dismiss"
