@@ -14,6 +14,7 @@ import { startupLook } from './preferences/preferences.ts'
 import type { Reply } from './runtime/answers.ts'
 import { Core, type CoreOptions } from './runtime/core.ts'
 import { openRuntime } from './runtime/runtime.ts'
+import { frontUrl } from './workspace/shown_page.ts'
 
 interface StartOptions {
   readonly dbPath: string
@@ -112,7 +113,7 @@ try {
     if (firstAnswer && firstAnswer.length <= longestFirstAnswer)
       answers[nameOfCall(call)] = firstAnswer.toBase64()
   }
-  port.postMessage({ started: { ...startupLook(core.db()), answers } })
+  port.postMessage({ started: { ...startupLook(core.db()), frontUrl: frontUrl(core.db()), answers } })
   setTimeout(() => core.downloads.begin().catch(() => {}), leftPartsAfterMs).unref()
   setTimeout(() => core.learning.begin().catch(() => {}), leftPartsAfterMs).unref()
   setTimeout(() => core.checkData().catch(() => {}), checkAfterMs).unref()

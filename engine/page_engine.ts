@@ -5,7 +5,7 @@ import type { EngineLog } from '../host/engine_log.ts'
 import type { ProxyLogins } from '../host/proxy_logins.ts'
 import type { EngineDownload } from '../protocol/engine_downloads.ts'
 import { extensionRuntime } from '../protocol/extension_runtime.ts'
-import { newOpeningAddress, openingName } from '../protocol/opening_address.ts'
+import { openingName } from '../protocol/opening_address.ts'
 import { cutReport } from '../protocol/page_lengths.ts'
 import type { PageReports } from '../protocol/page_reports.ts'
 import {
@@ -18,8 +18,8 @@ import type { PageFrame, PageScript } from '../protocol/page_world.ts'
 import type { AskUserScripts } from '../protocol/user_script_runs.ts'
 import type { UserScriptEvent } from '../protocol/user_script_world.ts'
 import type { UserScript, VexlanWebViewSettings } from '../protocol/web_view/web_view.ts'
+import type { DocumentWatch } from './document_watch.ts'
 import type { ExtensionRuntime } from './extension_runtime/extension_runtime.ts'
-import { filesPattern } from './extension_runtime/files_for_pages.ts'
 import { showPageInTab } from './extension_runtime/pages_in_tabs.ts'
 import { ViewContentScripts } from './extension_runtime/view_content_scripts.ts'
 import { UserScripts } from './userscripts/user_scripts.ts'
@@ -44,6 +44,7 @@ import { serveViewCommands } from './views/view_commands.ts'
 
 interface PageEngineOptions {
   readonly chromium: Chromium
+  readonly documents: Promise<DocumentWatch>
   readonly window: Page
   readonly channels: Channels
   /** They run in every page before its own scripts, in a world that it can't see. */
@@ -87,6 +88,10 @@ export class PageEngine {
   readonly #window: ViewWindow
   readonly #questions: Questions
   readonly #announced = new Map<string, AnnouncedView>()
+  /** Requests of elements that nobody has announced yet. */
+  readonly #early = new Map<string, Protocol.Fetch.RequestPausedEvent>()
+  /** Until the first request may go. */
+  readonly #opening = new Map<number, PromiseWithResolvers<void>>()
   readonly #views = new Map<number, LiveView>()
   readonly #viewsByTarget = new Map<string, LiveView>()
   readonly #pageMessageHandlers = new Map<string, AnswerPage>()
@@ -126,14 +131,15 @@ export class PageEngine {
 
   static async start(options: PageEngineOptions): Promise<PageEngine> {
     const { chromium, window } = options
-    const session = await chromium.target().createCDPSession()
+    const documents = await options.documents
+    const session = documents.engine
     const engine = new PageEngine(session, await readEngineIdentity(chromium, window), options)
     engine.#serveWindow()
     await letPagesAsk(session, window.url())
     engine.onPageMessage('fetchAsset', (value, { viewId, frameId }) =>
       loadPageAsset(engine.#view(viewId), frameId, String((value as { url?: unknown }).url)),
     )
-    await engine.#watchTargets()
+    await engine.#watchTargets(documents)
     await engine.#downloads.start()
     chromium.once('disconnected', () => engine.#downloads.end())
     return engine
@@ -154,10 +160,12 @@ export class PageEngine {
     channels.serve(pageViewCommands.describeNewWindow, ({ viewId, newWindow }) =>
       this.#newWindows.describe(this.#view(viewId), newWindow, this.#announced.size > 0),
     )
-    channels.serve(pageViewCommands.open, ({ firstUrl, ...view }) => {
-      const address = newOpeningAddress(firstUrl)
-      this.#announced.set(openingName(address) as string, view)
-      return address
+    channels.serve(pageViewCommands.open, ({ address, ...view }) => {
+      const name = openingName(address) as string
+      this.#announced.set(name, view)
+      this.#opening.set(view.viewId, Promise.withResolvers())
+      const early = this.#early.get(name)
+      if (early) this.#onOpeningRequest(early, name).catch(ignoreIfGone)
     })
     channels.serve(pageViewCommands.openNewWindow, async ({ windowId, ...view }) => {
       const isReachable = this.#newWindows.isReachable(windowId)
@@ -207,7 +215,11 @@ export class PageEngine {
       const events = await this.#options.log.askFor(`https://${host}`, session, targetId)
       return events.some(({ args }) => args.params?.host === host && args.params.get_sts_state_result)
     })
-    serveViewCommands(channels, (viewId) => this.#view(viewId))
+    serveViewCommands(
+      channels,
+      (viewId) => this.#view(viewId),
+      (viewId) => this.#opening.get(viewId)?.promise,
+    )
     serveBusyScripts(channels, this.#views)
     this.#agentPages.serve(channels)
     servePageTranslation(channels, (viewId) => this.#view(viewId))
@@ -220,8 +232,8 @@ export class PageEngine {
     serveViewCookies(channels, (viewId) => this.#views.get(viewId)?.session)
   }
 
-  async #watchTargets(): Promise<void> {
-    this.#engine.on('Fetch.requestPaused', (request) => {
+  async #watchTargets(documents: DocumentWatch): Promise<void> {
+    documents.follow((request) => {
       this.#onDocumentRequest(request).catch(ignoreIfGone)
     })
     this.#engine.on('Fetch.authRequired', (challenge) => {
@@ -230,19 +242,12 @@ export class PageEngine {
     })
     this.#engine.on('Target.targetCreated', ({ targetInfo }) => this.#newWindows.onTargetCreated(targetInfo))
     this.#engine.on('Target.targetDestroyed', ({ targetId }) => {
+      for (const [name, { frameId }] of this.#early) if (frameId === targetId) this.#early.delete(name)
       this.#newWindows.forgetTarget(targetId)
       const view = this.#viewsByTarget.get(targetId)
       if (view) this.#forget(view.id)
     })
     await this.#engine.send('Target.setDiscoverTargets', { discover: true })
-    const patterns = [
-      { resourceType: 'Document', requestStage: 'Request' },
-      { resourceType: 'Document', requestStage: 'Response' },
-    ] as const
-    await this.#engine.send('Fetch.enable', {
-      patterns: [filesPattern, ...patterns],
-      handleAuthRequests: true,
-    })
   }
 
   async #onDocumentRequest(paused: Protocol.Fetch.RequestPausedEvent): Promise<void> {
@@ -268,8 +273,10 @@ export class PageEngine {
   async #onOpeningRequest(paused: Protocol.Fetch.RequestPausedEvent, name: string): Promise<void> {
     const { requestId, frameId } = paused
     const announced = this.#announced.get(name)
-    this.#announced.delete(name)
     this.#newWindows.forgetTarget(frameId)
+    if (!announced && !this.#viewsByTarget.has(frameId)) return void this.#early.set(name, paused)
+    this.#announced.delete(name)
+    this.#early.delete(name)
     if (announced?.isFollowing) await this.#beginEmpty(paused)
     // Refused, the request leaves no trace in the view's history.
     else await this.#engine.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
@@ -283,6 +290,7 @@ export class PageEngine {
     const view = await this.#open(announced, frameId)
     // It answers when the engine has a process for the page.
     await view.session.send('Page.enable')
+    this.#endOpening(view.id)
     view.tell(pageViewEvents.opened, {})
   }
 
@@ -368,7 +376,13 @@ export class PageEngine {
     return view
   }
 
+  #endOpening(viewId: number): void {
+    this.#opening.get(viewId)?.resolve()
+    this.#opening.delete(viewId)
+  }
+
   #forget(id: number): void {
+    this.#endOpening(id)
     const view = this.#views.get(id)
     if (!view) return
     this.#views.delete(id)

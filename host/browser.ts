@@ -79,9 +79,11 @@ export async function openBrowser(
       debugPort,
       hasOwnFrame,
     })
+    const { startCore } = await import('./start_core.ts')
+    const core = startCore(profile, feedback, options.profile !== undefined)
     await prepareWindow?.()
     const { runBrowser } = await import('./running_browser.ts')
-    return await runBrowser({ options, profile, folder, claim, incoming, port, site, feedback, engine })
+    return await runBrowser({ options, profile, folder, claim, incoming, port, site, feedback, engine, core })
   } catch (error) {
     if (claim) await (await import('./telemetry/failed_start.ts')).tellOfFailedStart(profile, folder, error)
     claim?.close()

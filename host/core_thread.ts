@@ -22,7 +22,8 @@ interface CoreThreadOptions {
 }
 
 /** What the core says when its database is open: the first document is made from it. */
-type CoreStart = Pick<StartRecord, 'themeMode' | 'reduceMotion'> & Partial<Pick<KnownAtStart, 'answers'>>
+type CoreStart = Pick<StartRecord, 'themeMode' | 'reduceMotion'> &
+  Partial<Pick<KnownAtStart, 'answers'>> & { readonly frontUrl?: string }
 
 type FromThread =
   | string
@@ -48,7 +49,9 @@ interface CoreThreadEvents {
 /** Runs the core on a thread of its own and passes messages through as they are. */
 export class CoreThread {
   readonly #options: CoreThreadOptions
-  readonly #events: CoreThreadEvents
+  #events: CoreThreadEvents | undefined
+  /** What was said before anybody listened. */
+  #early: ((events: CoreThreadEvents) => void)[] = []
   #worker: Worker | undefined
   #isClosing = false
   readonly #questions = new Map<number, PromiseWithResolvers<never>>()
@@ -58,13 +61,24 @@ export class CoreThread {
   /** It saves what a damaged database still holds, and answers nothing until then. */
   isRescuing = false
 
-  constructor(options: CoreThreadOptions, events: CoreThreadEvents) {
+  constructor(options: CoreThreadOptions) {
     this.#options = options
-    this.#events = events
     this.started = new Promise((resolve) => {
       this.#reportStart = resolve
     })
     this.#start()
+  }
+
+  /** It begins before there is anything that could listen. */
+  listen(events: CoreThreadEvents): void {
+    this.#events = events
+    for (const tell of this.#early) tell(events)
+    this.#early = []
+  }
+
+  #tell(tell: (events: CoreThreadEvents) => void): void {
+    if (this.#events) tell(this.#events)
+    else this.#early.push(tell)
   }
 
   /** A thread that has died is started again by the next call. */
@@ -116,12 +130,12 @@ export class CoreThread {
     })
     let error: unknown = 'the core has stopped'
     worker.on('message', (message: FromThread) => {
-      if (typeof message === 'string') this.#events.onMessage(message)
-      else if ('offered' in message) this.#events.onOffered(message.path, message.offered)
-      else if ('wish' in message) this.#events.onWish(message.wish)
-      else if ('report' in message) this.#events.onReport(message.report)
+      if (typeof message === 'string') this.#tell((events) => events.onMessage(message))
+      else if ('offered' in message) this.#tell((events) => events.onOffered(message.path, message.offered))
+      else if ('wish' in message) this.#tell((events) => events.onWish(message.wish))
+      else if ('report' in message) this.#tell((events) => events.onReport(message.report))
       else if ('question' in message) this.#takeAnswer(message)
-      else if ('rescued' in message) this.#events.onRescued(message.rescued)
+      else if ('rescued' in message) this.#tell((events) => events.onRescued(message.rescued))
       else if ('rescuing' in message) this.isRescuing = message.rescuing
       else {
         this.isRescuing = false
@@ -137,10 +151,11 @@ export class CoreThread {
       for (const { reject } of this.#questions.values()) reject(new Error('the core has stopped'))
       this.#questions.clear()
       if (this.#isClosing) return
-      this.#events.onMessage(
-        encode(FromCoreMessage, [FromCore.of.ended({ reason: String(error) })]).toBase64(),
-      )
-      this.#events.onDied(error)
+      const ended = encode(FromCoreMessage, [FromCore.of.ended({ reason: String(error) })]).toBase64()
+      this.#tell((events) => {
+        events.onMessage(ended)
+        events.onDied(error)
+      })
     })
     this.#worker = worker
     return worker

@@ -1,7 +1,14 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { newOpeningAddress } from '../protocol/opening_address.ts'
 import type { ServiceAddresses } from '../protocol/services.ts'
-import { lettersId, type StartRecord, startRecordId } from '../protocol/start_record.ts'
+import {
+  firstViewId,
+  lettersId,
+  pageLayerId,
+  type StartRecord,
+  startRecordId,
+} from '../protocol/start_record.ts'
 import type { ReceiverName } from '../protocol/telemetry.ts'
 import { titleBarColours, titleBarMedia } from '../protocol/title_bar.ts'
 import type { CoreThread } from './core_thread.ts'
@@ -23,6 +30,8 @@ interface FirstDocumentOptions {
   readonly skipsIntroductions: boolean
   readonly files: SupportFiles
   readonly core: CoreThread
+  /** What somebody has started the browser for. */
+  readonly wantedUrl: string | undefined
 }
 
 interface HowToBegin {
@@ -33,31 +42,35 @@ interface HowToBegin {
 
 /** The window's document with all that its first frame depends on inside, so that nothing flashes up. */
 export function firstDocument(options: FirstDocumentOptions): (how: HowToBegin) => Promise<string> {
-  const { folder, files, core, ...identity } = options
+  const { folder, files, core, wantedUrl, ...identity } = options
   const buttonsOnLeft = mayHaveButtonsOnLeft(process.env)
   let isFirst = true
   return async ({ isCalm, isPrivate }) => {
-    const [parts, texts, onboarding, { answers, ...look } = {}, hasButtonsOnLeft] = await Promise.all([
-      readFile(join(folder, 'first_parts.json'), 'utf8'),
-      files.readAllTexts(),
-      files.read('onboarding_completion.json'),
-      inTime(patienceMs, core.started),
-      inTime(patienceMs, buttonsOnLeft),
-    ])
+    const [parts, texts, onboarding, { answers, frontUrl, ...look } = {}, hasButtonsOnLeft] =
+      await Promise.all([
+        readFile(join(folder, 'first_parts.json'), 'utf8'),
+        files.readAllTexts(),
+        files.read('onboarding_completion.json'),
+        inTime(patienceMs, core.started),
+        inTime(patienceMs, buttonsOnLeft),
+      ])
     const { 'app_locale_preference.txt': language, 'glassStyle.txt': glassStyle } = texts
     // The answers are as old as the core: a window that is loaded anew asks itself.
     const known = isFirst && isPrivate && answers ? { answers, texts } : undefined
+    const firstUrl = isFirst && !isCalm ? (wantedUrl ?? frontUrl) : undefined
+    const opensAddress = isFirst && wantedUrl !== undefined
     isFirst = false
     const { isRescuing } = core
     const record = {
       ...identity,
       isCalm,
       isRescuing,
+      opensAddress,
       files: { language, onboarding, glassStyle },
       ...look,
       known,
     }
-    return page(record, JSON.parse(parts) as string[], hasButtonsOnLeft ?? false)
+    return page(record, JSON.parse(parts) as string[], hasButtonsOnLeft ?? false, firstUrl)
   }
 }
 
@@ -72,7 +85,12 @@ const letters = `<p id="${lettersId}" aria-hidden="true" style="position:fixed;v
  * All parts of the program are asked for together, the style behind them: while that is put in order, they are read on
  * other threads.
  */
-function page(record: StartRecord, parts: readonly string[], hasButtonsOnLeft: boolean): string {
+function page(
+  record: StartRecord,
+  parts: readonly string[],
+  hasButtonsOnLeft: boolean,
+  firstUrl: string | undefined,
+): string {
   const theme = record.themeMode === 'light' || record.themeMode === 'dark' ? record.themeMode : 'system'
   const titleBars = (['light', 'dark'] as const).map(
     (each) =>
@@ -84,11 +102,23 @@ function page(record: StartRecord, parts: readonly string[], hasButtonsOnLeft: b
 <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover">
 ${titleBars.join('')}<title>Vexlan</title>
 <script defer src="/before_program.js"></script>
-${parts.map((part) => `<link rel="modulepreload" href="/${part}">\n`).join('')}<link rel="stylesheet" href="/main.css">
+${parts.map(preload).join('')}<link rel="stylesheet" href="/main.css">
 <script type="application/json" id="${startRecordId}">${JSON.stringify(record).replaceAll('<', '\\u003c')}</script>
 <body>
 <div id="root"></div>
 ${letters}
 <script type="module" src="/main.js"></script>
+${firstUrl && /^https?:/i.test(firstUrl) ? firstView(firstUrl) : ''}`
+}
+
+function firstView(firstUrl: string): string {
+  const address = newOpeningAddress(firstUrl)
+  // As the window places its pages: one that is moved at its beginning may never learn its size.
+  return `<div id="${pageLayerId}"><div style="display:none"><div><controlledframe id="${firstViewId}" partition="persist:default" src="${address}" data-address="${address}"></controlledframe></div></div></div>
 `
+}
+
+function preload(part: string): string {
+  const isProgram = part.endsWith('.js')
+  return `<link ${isProgram ? 'rel="modulepreload"' : 'rel="preload" as="fetch" crossorigin'} href="/${part}">\n`
 }

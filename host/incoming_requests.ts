@@ -32,6 +32,10 @@ export class IncomingRequests {
     return 'taken'
   }
 
+  get first(): string | undefined {
+    return this.#waiting[0]
+  }
+
   close(): void {
     this.#isClosed = true
   }

@@ -17,11 +17,10 @@ import {
   windowAddress,
 } from './chromium.ts'
 import { serveClosingWindow } from './closing_window.ts'
-import { CoreThread } from './core_thread.ts'
 import { serveDefaultBrowser } from './default_browser.ts'
 import { serveDevice } from './device.ts'
 import { serveDeviceIdentity } from './device_identity.ts'
-import { DownloadedFiles, downloadsFolderOf, partFolderOf } from './downloaded_files.ts'
+import { DownloadedFiles } from './downloaded_files.ts'
 import { EngineLog } from './engine_log.ts'
 import { EngineWays } from './engine_ways.ts'
 import { replaceEngineWindows } from './engine_windows.ts'
@@ -40,18 +39,12 @@ import { PrivateContents } from './private_contents.ts'
 import { findFullDisk, type Profile } from './profile.ts'
 import { serveProfileStorage } from './profile_storage.ts'
 import { serveProxySignIn } from './proxy_sign_in.ts'
-import { readRelease } from './release.ts'
 import { serveReleaseNotes } from './release_notes.ts'
 import { requesterOf } from './requester.ts'
 import { serveResentInput } from './resent_input.ts'
 import { serveReservedKeys } from './reserved_keys/reserved_keys.ts'
-import {
-  feedbackFileName,
-  feedbackServiceOf,
-  readServices,
-  serveOnDemand,
-  serviceAddresses,
-} from './services.ts'
+import { feedbackFileName, serveOnDemand } from './services.ts'
+import type { StartedCore } from './start_core.ts'
 import { StartError } from './start_error.ts'
 import { serveStartPageImages } from './start_page_images.ts'
 import { SupportFiles, serveSupportFiles } from './support_files.ts'
@@ -60,9 +53,6 @@ import { Telemetry } from './telemetry/telemetry.ts'
 import { afterSecondsAwake } from './time_limit.ts'
 import { WindowLink } from './window_link.ts'
 import { serveWindowScale } from './window_scale.ts'
-
-/** The local user; an account is something else. */
-const localUser = '00000000-0000-0000-0000-000000000001'
 
 /** Far longer than a start takes on a busy machine. */
 const startWithinSeconds = 60
@@ -83,11 +73,13 @@ interface StartedBrowser {
   /** For the feedback service on this computer. */
   readonly feedback: Server
   readonly engine: ChromiumProcess
+  readonly core: StartedCore
 }
 
 /** Everything around a Chromium that has just been started. */
 export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   const { options, profile, folder, claim, incoming, port, site, feedback, engine } = started
+  const { core, identity, named, services, downloads, partFolder } = started.core
 
   // Core and channels exist before the window, so what they send first waits for its link.
   const link = Promise.withResolvers<WindowLink>()
@@ -124,14 +116,9 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   serveExternalPrograms(channels)
   const endMemoryWatch = watchMemoryPressure(channels)
 
-  const downloads = downloadsFolderOf(profile, options.profile !== undefined)
-  const partFolder = partFolderOf(profile, downloads)
   const downloaded = new DownloadedFiles(channels, downloads)
   let pages: StartedEngine | undefined
 
-  const identity = readRelease()
-  const named = readServices(profile.support)
-  const services = serviceAddresses(named)
   const telemetry = new Telemetry({
     supportFolder: profile.support,
     windowFolder: folder,
@@ -145,32 +132,23 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     if (code !== 0) log.log('fatal', `chromium_ended code=${code} signal=${signal}`, { scope: 'Host' })
   })
 
-  const core = new CoreThread(
-    {
-      ...identity,
-      feedbackService: feedbackServiceOf(services, feedback),
-      supportFolder: profile.support,
-      partFolder,
-      start: { dbPath: join(profile.support, 'vexlan.sqlite'), userUuid: localUser },
+  core.listen({
+    onMessage: (message) => void link.promise.then((open) => open.send('core', message)),
+    onOffered: (path, content) => contents.offerAt(path, content),
+    onWish: (wish) => ('openable' in wish ? downloaded.note(wish) : pages?.stopSaving(wish.stopSaving)),
+    onReport: telemetry.tellOfActivity,
+    onRescued: (context) =>
+      log.log('warning', 'database_rebuilt', {
+        source: 'basalt',
+        scope: 'BasaltRuntime',
+        context: { ...context },
+      }),
+    onDied(error) {
+      // The log leaves out what an error says: it may name a page.
+      if (process.env.VEXLAN_PRINTS_FAULTS) console.error('The core has ended:', error)
+      log.log('error', 'core_ended', { source: 'basalt', scope: 'BasaltRuntime', error })
     },
-    {
-      onMessage: (message) => void link.promise.then((open) => open.send('core', message)),
-      onOffered: (path, content) => contents.offerAt(path, content),
-      onWish: (wish) => ('openable' in wish ? downloaded.note(wish) : pages?.stopSaving(wish.stopSaving)),
-      onReport: telemetry.tellOfActivity,
-      onRescued: (context) =>
-        log.log('warning', 'database_rebuilt', {
-          source: 'basalt',
-          scope: 'BasaltRuntime',
-          context: { ...context },
-        }),
-      onDied(error) {
-        // The log leaves out what an error says: it may name a page.
-        if (process.env.VEXLAN_PRINTS_FAULTS) console.error('The core has ended:', error)
-        log.log('error', 'core_ended', { source: 'basalt', scope: 'BasaltRuntime', error })
-      },
-    },
-  )
+  })
 
   const assets = new AssetServer(folder, port, contents)
   const ownSite = serveOnDemand(site, async () =>
@@ -191,6 +169,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     folder,
     files,
     core,
+    wantedUrl: incoming.first,
   })
   let openLink: WindowLink | undefined
   let isCalmWanted = false
@@ -257,6 +236,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       { guardFrames },
       { readPageScripts },
       { tellEngineFaults },
+      { watchDocuments },
     ] = await Promise.all([
       import('puppeteer-core'),
       import('../engine/page_engine.ts'),
@@ -264,6 +244,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       import('../engine/extension_runtime/guard_frames.ts'),
       import('../engine/views/page_scripts.ts'),
       import('../engine/views/ignore_if_gone.ts'),
+      import('../engine/document_watch.ts'),
     ])
     tellEngineFaults((error) => log.log('error', 'engine_failed', { scope: 'PageEngine', error }))
     chromium = await puppeteer.connect({
@@ -273,6 +254,8 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       networkEnabled: false,
       issuesEnabled: false,
     })
+    const documents = watchDocuments(chromium)
+    documents.catch(() => {})
     chromium.on('disconnected', close)
     await opening
     const window = await Promise.race([findWindow(chromium), killed])
@@ -343,6 +326,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       }),
       PageEngine.start({
         chromium,
+        documents,
         window,
         channels,
         pageScripts: readPageScripts(),

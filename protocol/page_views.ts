@@ -107,14 +107,12 @@ const fileOfView = record('FileOfView', { viewId, url: WebUri })
 /** From the window to the engine. */
 export const pageViewCommands = {
   /**
-   * Announces a view. Its element must load the address answered, once: no page ever has it, so the engine knows
-   * the element's target by it. `opened` follows when everything is in place for the first request. `firstUrl` is
-   * what the view is opened for, if that is known. With `isFollowing`, its first page can go back to what was there
-   * before it: `wentBack` tells of that.
+   * Announces a view. Its element loads the address, once: no page ever has it, so the engine knows the element's
+   * target by it. `opened` follows when everything is in place for the first request. With `isFollowing`, its first page
+   * can go back to what was there before it: `wentBack` tells of that.
    */
   open: method('open', {
-    takes: record('OpenView', { ...viewDetails, firstUrl: optional(text), isFollowing: bool }),
-    gives: text,
+    takes: record('OpenView', { ...viewDetails, address: text, isFollowing: bool }),
   }),
   /** The view gets a window that a page has opened. The element takes it after the answer, then `release` follows. */
   openNewWindow: method('openNewWindow', {

@@ -24,6 +24,8 @@ export interface StartRecord {
     readonly onboarding?: string
     readonly glassStyle?: string
   }
+  /** Somebody wants to see an address: what was in front before can wait. */
+  readonly opensAddress?: boolean
   /** What the core has stored; absent when the core was late or failed. */
   readonly themeMode?: string
   readonly reduceMotion?: boolean
@@ -39,5 +41,8 @@ export interface KnownAtStart {
 }
 
 export const startRecordId = 'start-record'
+/** Of the home of all pages, and of the first one's element, where the document brings them along. */
+export const pageLayerId = 'page-layer'
+export const firstViewId = 'first-view'
 /** Of the text that the document begins with. */
 export const lettersId = 'letters'

@@ -58,7 +58,17 @@ export async function joinFirstParts(folder: string, outputs: Metafile['outputs'
     writeFileSync(join(folder, part.path), `export { ${asBefore(part)} } from '../${part.file}'\n`)
     rmSync(join(folder, `${part.path}.map`))
   }
-  return files
+  return [...files, ...forFirstPage(outputs)]
+}
+
+/** The window has begun when a page first needs them, but nothing may be loaded before they are there. */
+function forFirstPage(outputs: Metafile['outputs']): string[] {
+  const folder = 'app/webview/protection/'
+  return Object.keys(outputs).filter((path) => {
+    const { entryPoint, inputs = {} } = outputs[path] ?? {}
+    const isList = path.endsWith('.bin') && Object.keys(inputs).some((input) => input.startsWith(folder))
+    return isList || entryPoint === `${folder}protection_lists.ts`
+  })
 }
 
 /** Else each part that is loaded later would ask for dozens of references before it can run. */

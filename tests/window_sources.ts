@@ -17,6 +17,9 @@ registerHooks({
       const source = 'export default new Proxy({}, { get: (_, name) => String(name) })'
       return { format: 'module', source, shortCircuit: true }
     }
+    if (path.endsWith('.bin')) {
+      return { format: 'module', source: `export default ${JSON.stringify(path)}`, shortCircuit: true }
+    }
     return nextLoad(url, context)
   },
 })

@@ -1,3 +1,4 @@
+import { startTransition } from 'react'
 import { createRoot } from 'react-dom/client'
 import { closingWindow } from '../../protocol/host_channels.ts'
 import { lettersId } from '../../protocol/start_record.ts'
@@ -25,6 +26,7 @@ import {
   reportRenderError,
 } from '../telemetry/app_logger.ts'
 import { keepCircumstances } from '../telemetry/circumstances.ts'
+import { loadProtectionLists } from '../webview/protection/load_protection_lists.ts'
 import { BrowserApp } from './BrowserApp.tsx'
 import { loadAppBootstrap } from './bootstrap.ts'
 import { followGlassStyle } from './glass_choice.ts'
@@ -34,24 +36,14 @@ import { setReduceMotionFlag } from './reduce_motion.ts'
 /** Everything from the first line of the window's program to its first frame, and what follows right after. */
 export async function startBrowserApp(): Promise<void> {
   installErrorHooks()
+  // The first page waits for them.
+  void loadProtectionLists()
   // The core opens while the rest goes on. `loadAppBootstrap` waits for the same start and tells what went wrong with it.
   nativeCoreService.ensureInitialized().catch(() => {})
   showThemeMode(parseThemeMode(startRecord.themeMode))
   setReduceMotionFlag(startRecord.reduceMotion ?? false)
   followGlassStyle()
   await showChosenLanguage()
-
-  let isEmptied = false
-  createRoot(document.getElementById('root') as HTMLElement, {
-    onUncaughtError(error, details) {
-      reportRenderError(error, details)
-      // What goes with the first error may bring further ones, and the window is lost only once.
-      if (!isEmptied) tellHost(closingWindow.loadAgain, undefined)
-      isEmptied = true
-    },
-    onCaughtError: reportRenderError,
-  }).render(<BrowserApp />)
-  document.getElementById(lettersId)?.remove()
 
   followAppLifecycle()
   keepCircumstances()
@@ -73,7 +65,22 @@ export async function startBrowserApp(): Promise<void> {
   })
   store.sub(consentProvider, adoptBootstrap)
   incomingUrls.listen()
+  // The first page is on its way before the window has drawn anything.
   void loadAppBootstrap().finally(forgetTextsAtStart)
+
+  let isEmptied = false
+  const root = createRoot(document.getElementById('root') as HTMLElement, {
+    onUncaughtError(error, details) {
+      reportRenderError(error, details)
+      // What goes with the first error may bring further ones, and the window is lost only once.
+      if (!isEmptied) tellHost(closingWindow.loadAgain, undefined)
+      isEmptied = true
+    },
+    onCaughtError: reportRenderError,
+  })
+  // In small steps: the first page is asked about in between.
+  startTransition(() => root.render(<BrowserApp />))
+  document.getElementById(lettersId)?.remove()
   requestAnimationFrame(() => setTimeout(openLogFiles))
 }
 

@@ -218,6 +218,7 @@ export class PageEvents {
 
   async decideNavigation(action: NavigationAction): Promise<NavigationActionPolicy> {
     const number = action.isForMainFrame ? ++this.#lastNavigation : 0
+    if (action.isForMainFrame) await this.#view.protection.ready
     this.#callbacks.onNavigationRequest?.(this.#view, action)
     const policy = (await this.#callbacks.shouldOverrideUrlLoading?.(this.#view, action)) ?? 'ALLOW'
     const { url = '' } = action.request

@@ -1,3 +1,4 @@
+import { pageLayerId } from '../../protocol/start_record.ts'
 import { registerLayerBelow } from '../design/overlays/layers_below.ts'
 import { drawInFrame } from './draw_in_frame.ts'
 import type { EngineMenus } from './engine_menu.ts'
@@ -77,15 +78,21 @@ class PageLayer {
   open(partition: string): PageElement {
     const element = document.createElement('controlledframe') as PageElement
     element.partition = partition
-    element.style.cssText =
-      'position:absolute;inset:0;border:0;width:100%;height:100%;transform-origin:0 0;contain:strict'
     const sheet = document.createElement('div')
     const frame = document.createElement('div')
-    frame.className = styles.frame ?? ''
     frame.style.display = 'none'
     sheet.append(element)
     frame.append(sheet)
     this.#getHome().append(frame)
+    return this.adopt(element)
+  }
+
+  /** One that the document has brought along stands where it belongs. */
+  adopt(element: PageElement): PageElement {
+    this.#getHome()
+    frameOf(element).className = styles.frame ?? ''
+    element.style.cssText =
+      'position:absolute;inset:0;border:0;width:100%;height:100%;transform-origin:0 0;contain:strict'
     return element
   }
 
@@ -234,10 +241,11 @@ class PageLayer {
 
   #getHome(): HTMLElement {
     if (!this.#home) {
-      this.#home = document.createElement('div')
+      const brought = document.getElementById(pageLayerId)
+      this.#home = brought ?? document.createElement('div')
       this.#home.dataset.testid = 'page-layer'
       this.#home.style.display = 'contents'
-      document.body.append(this.#home)
+      if (!brought) document.body.append(this.#home)
       registerLayerBelow(this.#home)
       keepKeyboardInPressedFields()
       followFields()

@@ -1,5 +1,6 @@
 import { openingName } from '../../protocol/opening_address.ts'
 import type { WebResourceError } from '../../protocol/web_view/web_view.ts'
+import { noteFirstPage } from '../platform/first_page.ts'
 import { isAbort, loadErrorType } from './load_error_type.ts'
 import type { PageElement } from './page_layer.ts'
 
@@ -56,7 +57,10 @@ export class PageLoads {
     onTopLevel<AbortEvent>('loadabort', (event) => this.#onAbort(event))
     // Else the engine writes the address on the window's console.
     element.addEventListener('loadabort', (event) => event.preventDefault())
-    onTopLevel('loadcommit', ({ url }) => this.#onCommit(url))
+    onTopLevel('loadcommit', ({ url }) => {
+      noteFirstPage()
+      this.#onCommit(url)
+    })
     element.addEventListener('loadredirect', (event) => {
       const { newUrl, isTopLevel } = event as RedirectEvent
       if (isTopLevel && this.#navigation) this.#navigation.url = newUrl

@@ -1,4 +1,4 @@
-import { openingAddressOfNoSite } from '../../protocol/opening_address.ts'
+import { newOpeningAddress, openingAddressOfNoSite } from '../../protocol/opening_address.ts'
 import type { Destination } from '../../protocol/page_reports.ts'
 import {
   type CallAsyncJavaScriptResult,
@@ -21,6 +21,7 @@ import { callHost } from '../platform/host_channels.ts'
 import { logError } from '../telemetry/app_logger.ts'
 import { linkPage, unlinkPage } from './engine_link.ts'
 import { EngineMenu } from './engine_menu.ts'
+import { takeFirstView } from './first_view.ts'
 import { isAbort } from './load_error_type.ts'
 import { type OpenedWindow, takeOpenedWindow } from './new_windows.ts'
 import { type HandlePageMessage, PageEvents } from './page_events.ts'
@@ -62,6 +63,8 @@ export class VexlanWebViewController {
   readonly #leavePartition: () => void
   readonly #offeredFiles = new Set<Promise<unknown>>()
   #settings: VexlanWebViewSettings
+  /** What the engine is asked to load may come before the view is there. */
+  readonly #isAnnounced: boolean
   /** Whether the person can see it in the window. */
   isShown = false
   /** Somebody works in it in the person's place, and answers its dialogs, seen or not. */
@@ -96,24 +99,29 @@ export class VexlanWebViewController {
         ? enterPrivateSession()
         : { partition: commonPartition, leave: () => {} }
     this.#leavePartition = leave
-    this.#element = pageLayer.open(openedWindow?.partition ?? partition)
+    // One that has begun already does not know what to go back to.
+    const begun = openedWindow || isFollowing ? undefined : takeFirstView(partition)
+    this.#element = begun
+      ? pageLayer.adopt(begun.element)
+      : pageLayer.open(openedWindow?.partition ?? partition)
     this.menu = new EngineMenu(this.#element)
     this.protection = new PageProtection(this, this.#element, { isOpenedByPage: !!openedWindow })
     this.#events = new PageEvents(this, this.#element, explainFailures(callbacks))
     linkPage(id, this.#events)
     const userScripts = initialUserScripts ?? []
     const details = { viewId: id, settings: this.#settings, userScripts, runsInstalledScripts, tabId }
+    const address = begun?.address ?? newOpeningAddress(firstUrl)
+    this.#isAnnounced = !openedWindow
     const opening =
       windowId !== undefined && openedWindow
         ? this.#takeWindow(openedWindow, callHost(pageViewCommands.openNewWindow, { windowId, ...details }))
-        : this.#begin(callHost(pageViewCommands.open, { ...details, firstUrl, isFollowing }))
+        : callHost(pageViewCommands.open, { ...details, address, isFollowing })
+    if (!openedWindow) this.#begin(address, begun !== undefined)
     opening.catch(this.ignoreIfClosed)
     if (initialUrlRequest) void this.loadUrl(initialUrlRequest)
   }
 
-  async #begin(openingAddress: Promise<string>): Promise<void> {
-    const address = await openingAddress
-    if (this.#isClosed) return
+  #begin(address: string, hasBegun: boolean): void {
     const element = this.#element
     const beginWithoutSite = (event: Event) => {
       // Where the engine refuses a site to page elements, it hears of the view in another way, and the page says why.
@@ -121,7 +129,7 @@ export class VexlanWebViewController {
         element.src = openingAddressOfNoSite(address)
     }
     element.addEventListener('loadabort', beginWithoutSite, { once: true })
-    element.src = address
+    if (!hasBegun) element.src = address
   }
 
   async #takeWindow(window: OpenedWindow, prepared: Promise<void>): Promise<void> {
@@ -356,10 +364,11 @@ export class VexlanWebViewController {
   async loadUrl(request: URLRequest, silenceMs?: number): Promise<boolean> {
     const { isAsking } = this.#events
     this.#events.tellLeaving()
-    await this.protection.ready
+    // Where nobody decides about the page, which waits for it too.
+    if (!this.#settings.useShouldOverrideUrlLoading) await this.protection.ready
     await this.#hurry({ isGoing: !isWithin(this.getUrl(), request.url), wasAsking: isAsking })
     if (!(await this.#mayLeave({ url: request.url, isStep: false }))) return false
-    return this.#call(pageViewCommands.load, { request, silenceMs }, false)
+    return this.#call(pageViewCommands.load, { request, silenceMs }, false, this.#isAnnounced)
   }
 
   // Not the protocol's Page.reload: sent to a page view, it reloads our whole window.
@@ -573,8 +582,9 @@ export class VexlanWebViewController {
     command: ChannelMethod<T, G>,
     details: Omit<T, 'viewId'>,
     whenClosed: G,
+    isAwaitedThere = false,
   ): Promise<G> {
-    await this.#events.opened.promise
+    if (!isAwaitedThere) await this.#events.opened.promise
     if (this.#isClosed) return whenClosed
     try {
       return await callHost(command, { ...details, viewId: this.id } as T)

@@ -1,4 +1,5 @@
 import { withoutPdfViewer } from '../../protocol/pdf_address.ts'
+import type { ReadableDb } from '../runtime/database.ts'
 import { rowId, tabRow } from './rows.ts'
 import type { WorkspaceStores } from './stores.ts'
 
@@ -33,4 +34,13 @@ export function nameOfPage({
   readonly url: string
 }): string {
   return title && !/^\s*vexlan:/i.test(title) ? title : url
+}
+
+/** Of the tab that the next window begins with. */
+export function frontUrl(db: ReadableDb): string | undefined {
+  const sql = `SELECT url FROM browser_window
+    JOIN tab ON tab.id = active_tab_id
+    JOIN navigation_entry AS entry ON entry.tab_id = tab.id AND entry.history_index = tab.history_index
+    WHERE type = 'normal' ORDER BY focus_order DESC LIMIT 1`
+  return db.get<{ url: string }>(sql)?.url
 }

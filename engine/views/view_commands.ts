@@ -8,13 +8,19 @@ import { noteLooseMedia, playLooseMedia } from './loose_media.ts'
 import { runUnseen } from './unseen_page.ts'
 
 /** What the window asks of one view that is there. */
-export function serveViewCommands(channels: Channels, viewOf: (viewId: number) => LiveView): void {
+export function serveViewCommands(
+  channels: Channels,
+  viewOf: (viewId: number) => LiveView,
+  whenOpen: (viewId: number) => Promise<void> | undefined,
+): void {
   const serve = <T extends { readonly viewId: number }, G>(
     command: ChannelMethod<T, G>,
     answer: (view: LiveView, details: T) => G | Promise<G>,
   ) => channels.serve(command, (details) => answer(viewOf(details.viewId), details))
 
-  serve(commands.load, ({ loads }, { request, silenceMs }) => {
+  channels.serve(commands.load, async ({ viewId, request, silenceMs }) => {
+    await whenOpen(viewId)
+    const { loads } = viewOf(viewId)
     const isSilent = silenceMs !== undefined && loads.hearsNothing(silenceMs)
     loads.start(request)
     return isSilent

@@ -5,6 +5,7 @@ import { GuardedParts } from '../../design/guard/GuardedParts.tsx'
 import { useMotionStyle } from '../../design/motion/motion.ts'
 import { hasPrivateLookProvider } from '../../design/overlays/private_look.ts'
 import { WorkspaceGlowBackdrop } from '../../design/surface/glow_backdrops.tsx'
+import { whenIdleAfterFirstPage } from '../../platform/first_page.ts'
 import { store } from '../../platform/store.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import '../chrome/page_scrolling.ts'
@@ -106,9 +107,7 @@ const OverviewLayer = memo(function OverviewLayer({ isShown }: { readonly isShow
   const isSeen = useAtomValue(isOverviewSeenProvider)
   const [isReady, setReady] = useState(false)
   useEffect(() => {
-    // The first page has the start to itself.
-    const request = requestIdleCallback(() => setReady(true), { timeout: 3000 })
-    return () => cancelIdleCallback(request)
+    return whenIdleAfterFirstPage(() => setReady(true), { timeout: 3000 })
   }, [])
   const style = useMotionStyle([stage.reveal], (reveal) => ({ opacity: reveal }))
   return (

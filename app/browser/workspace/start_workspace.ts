@@ -1,3 +1,4 @@
+import { whenIdleAfterFirstPage } from '../../platform/first_page.ts'
 import { isWebAddress } from '../../platform/link_checks.ts'
 import { store } from '../../platform/store.ts'
 import { consentProvider } from '../../start/consent.ts'
@@ -23,7 +24,7 @@ export async function startWorkspace(preferences: Promise<unknown>): Promise<voi
   incomingUrls.ready({ open: undefined, isSetupCompleted: false })
   const { lastError } = await launchWorkspace(preferences)
   if (lastError !== undefined) throw lastError
-  requestIdleCallback(() => void restoreWorkspace(), { timeout: 1000 })
+  whenIdleAfterFirstPage(() => void restoreWorkspace(), { timeout: 1000 })
   const release = () =>
     incomingUrls.ready({ open: openIncomingUrl, isSetupCompleted: store.get(consentProvider) })
   release()

@@ -4,6 +4,7 @@ import type { OperationResult } from '../../core_bridge/runtime/repository_suppo
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
 import { windowServiceClient } from '../../core_bridge/workspace/window_service_client.ts'
 import type { WorkspaceGraphSnapshot } from '../../core_bridge/workspace/workspace_graph_client.ts'
+import { noteFirstPage } from '../../platform/first_page.ts'
 import { startRecord } from '../../platform/start_record.ts'
 import { store } from '../../platform/store.ts'
 import { consentProvider } from '../../start/consent.ts'
@@ -91,7 +92,7 @@ export async function launchWorkspace(preferences?: Promise<unknown>): Promise<W
     preferences,
   ])
   isLaunched = result.outcome === 'success'
-  wakeActiveTab()
+  if (!startRecord.opensAddress) wakeActiveTab()
   return shownWorkspace()
 }
 
@@ -203,7 +204,10 @@ function wakeActiveTab(): void {
 
 export function wakeTab(tabId = ''): void {
   const tab = findTab(tabId)
-  if (!tab || pageOf(tab.state) !== 'webView') return
+  if (!tab || pageOf(tab.state) !== 'webView') {
+    noteFirstPage()
+    return
+  }
   // A page that has crashed may do so again: it waits for a reload. What can't be opened at all has none.
   if (tab.state.executionPhase !== 'crashed' && !tab.state.error) tab.openPage()
 }

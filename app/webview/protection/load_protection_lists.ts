@@ -1,6 +1,10 @@
+/// <reference path="./binary_files.d.ts" />
 import { logError } from '../../telemetry/app_logger.ts'
+import harmfulSiteHashes from './harmful_sites.bin'
+import type { ProtectionLists } from './protection_lists.ts'
+import trackerFilters from './tracker_filters.bin'
 
-export let protectionLists: typeof import('./protection_lists.ts') | undefined
+export let protectionLists: ProtectionLists | undefined
 
 let loading: Promise<void> | undefined
 
@@ -11,11 +15,15 @@ export function loadProtectionLists(): Promise<void> {
 }
 
 async function load(): Promise<void> {
-  // They are large, and would hold up the window's next frame. The process of a page takes longer to begin.
-  await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 200 }))
   try {
-    protectionLists = await import('./protection_lists.ts')
+    const files = Promise.all([harmfulSiteHashes, trackerFilters].map(read))
+    const [{ readLists }, lists] = await Promise.all([import('./protection_lists.ts'), files])
+    protectionLists = readLists(lists)
   } catch (error) {
     logError('protection_lists_failed', error, 'PageProtection')
   }
+}
+
+async function read(address: string): Promise<Uint8Array> {
+  return new Uint8Array(await (await fetch(address)).arrayBuffer())
 }

@@ -1,15 +1,15 @@
-/// <reference path="./binary_files.d.ts" />
-import harmfulSiteHashes from './harmful_sites.bin'
 import { HarmfulSites } from './harmful_sites.ts'
 import { TrackerFilter } from './tracker_filter.ts'
-import trackerFilters from './tracker_filters.bin'
 
-const [hashes, filters] = await Promise.all([harmfulSiteHashes, trackerFilters].map(read))
+export interface ProtectionLists {
+  readonly harmfulSites: HarmfulSites
+  readonly trackers: TrackerFilter
+}
 
-/** A megabyte that the window does not need before its first page: import it with `loadProtectionLists`. */
-export const harmfulSites = new HarmfulSites(hashes as Uint8Array)
-export const trackers = new TrackerFilter(filters as Uint8Array)
-
-async function read(address: string): Promise<Uint8Array> {
-  return new Uint8Array(await (await fetch(address)).arrayBuffer())
+/** Import it with `loadProtectionLists`: the program is large, and the window can begin without it. */
+export function readLists([hashes, filters]: readonly Uint8Array[]): ProtectionLists {
+  return {
+    harmfulSites: new HarmfulSites(hashes as Uint8Array),
+    trackers: new TrackerFilter(filters as Uint8Array),
+  }
 }

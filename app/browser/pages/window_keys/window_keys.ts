@@ -10,6 +10,7 @@ import {
 } from '../../../../protocol/window_keys.ts'
 import { dispatchBack } from '../../../design/overlays/back_dispatcher.ts'
 import { dismissGlassModal, glassModalStack } from '../../../design/overlays/overlay_stack.ts'
+import { whenIdleAfterFirstPage } from '../../../platform/first_page.ts'
 import { callHost, serveHost } from '../../../platform/host_channels.ts'
 import { logError } from '../../../telemetry/app_logger.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
@@ -165,6 +166,6 @@ function takeKeys(commands: ReadonlySet<WindowCommand>, own: OwnKeys): () => voi
 }
 
 serveHost(windowKeys.onCommand, (command) => runWindowCommand(command as WindowCommand))
-requestIdleCallback(() => {
+whenIdleAfterFirstPage(() => {
   callHost(windowKeys.reserve).catch((error) => logError('window_keys_not_reserved', error, 'WindowKeys'))
 })
