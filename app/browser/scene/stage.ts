@@ -2,6 +2,7 @@ import { atom } from 'jotai'
 import type { Rect } from '../../design/controls/chip_rects.ts'
 import { AnimatedValue, onEachFrame, reducesMotion } from '../../design/motion/motion.ts'
 import { store } from '../../platform/store.ts'
+import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { bottomBar } from '../chrome/bottom_bar_controller.ts'
 import { pageAreaProvider, windowSizeProvider } from '../chrome/page_area.ts'
 import type { CardLook } from '../overview/cards/card_motion.ts'
@@ -271,9 +272,15 @@ class Stage {
     createdTabs.follow(tabIds)
     for (const tab of this.#tabs.all) if (!tabIds.has(tab.tabId)) this.#tabs.remove(tab)
     const active = store.get(activeTabIdProvider)
-    if (active !== this.#front && active !== undefined && createdTabs.take(active)) this.#flyToFront(active)
+    if (active !== this.#front && active !== undefined && createdTabs.take(active) && this.#isFlown())
+      this.#flyToFront(active)
     else if (active !== this.#front) this.#cutTo(active)
     else this.#tabs.publish()
+  }
+
+  /** Beside a strip of tabs a new one is there at once, like each that is chosen there. */
+  #isFlown(): boolean {
+    return !store.get(desktopLayoutProvider) || store.get(workspaceDestinationProvider) === 'overview'
   }
 
   /** The tab is in front, without a flight. */
