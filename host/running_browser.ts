@@ -230,7 +230,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   killed.catch(() => {})
   try {
     const [
-      { default: puppeteer },
+      { connect },
       { PageEngine },
       { ExtensionRuntime },
       { guardFrames },
@@ -238,7 +238,10 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       { tellEngineFaults },
       { watchDocuments },
     ] = await Promise.all([
-      import('puppeteer-core'),
+      // The whole library takes half as long again, and holds thirteen megabytes more.
+      import('puppeteer-core/lib/puppeteer/puppeteer-core-browser.js') as unknown as Promise<
+        typeof import('puppeteer-core')
+      >,
       import('../engine/page_engine.ts'),
       import('../engine/extension_runtime/extension_runtime.ts'),
       import('../engine/extension_runtime/guard_frames.ts'),
@@ -247,7 +250,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       import('../engine/document_watch.ts'),
     ])
     tellEngineFaults((error) => log.log('error', 'engine_failed', { scope: 'PageEngine', error }))
-    chromium = await puppeteer.connect({
+    chromium = await connect({
       transport: engine.transport,
       defaultViewport: null,
       // For whoever listens to requests, the engine keeps what the window fetches: hundreds of megabytes in a day.

@@ -11,6 +11,8 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { ElementHandle, Page } from 'puppeteer-core'
+// The browser loads a part of it, which writes no pictures into files.
+import 'puppeteer-core'
 import { type Browser, openBrowser } from '../host/browser.ts'
 import { findChromium } from '../host/find_chromium.ts'
 import type { Options } from '../host/options.ts'
