@@ -31,17 +31,23 @@ export const tabBenches: Bench[] = [
     run: () => inBrowser(switchTimes, 'app/main.tsx'),
   },
   {
-    name: 'memory with 50 tabs open, beside the same 50 in plain Chromium',
+    name: 'start with 500 stored tabs, later than with one',
+    unit: 'ms',
+    aim: 'under 50',
+    run: laterWithStoredTabs,
+  },
+  // Garbage of the start goes by itself within half a minute.
+  ...[10, 50].map((count) => ({
+    name: `memory with ${count} tabs open, beside the same ${count} in plain Chromium`,
     unit: '%',
     aim: 'under 120, with all pages live',
-    // Garbage of the start goes by itself within half a minute.
-    run: () => besidePlainTabs(30_000),
-  },
+    run: () => besidePlainTabs(count, 30_000),
+  })),
   {
     name: 'memory with 50 tabs that were left alone, beside the same 50 in plain Chromium',
     unit: '%',
     aim: 'under 100',
-    run: () => besidePlainTabs(120_000),
+    run: () => besidePlainTabs(50, 120_000),
   },
 ]
 
@@ -53,6 +59,20 @@ async function startsWithStoredTabs(): Promise<number[]> {
   site.close()
   removeFolder(profile)
   return times
+}
+
+/** In turns, so that both meet the same machine. */
+async function laterWithStoredTabs(): Promise<number[]> {
+  const profiles = [1, 500].map(() => mkdtempSync(join(tmpdir(), 'vexlan-bench-')))
+  const [one = '', many = ''] = profiles
+  const site = await serveSites()
+  await storeTabs(one, 1, site.url('stored'), { windowCount: 1 })
+  await storeTabs(many, 500, site.url('stored'))
+  const differences = await repeat(6, async () => -(await startTime(one)) + (await startTime(many)))
+  site.close()
+  profiles.forEach(removeFolder)
+  // The first time, both install their window.
+  return differences.slice(1)
 }
 
 /** Each tab with ten steps behind it and the picture of a page. */
@@ -114,17 +134,16 @@ async function switchTimes({ channels, chromium, window }: Browser): Promise<num
   return times
 }
 
-const sites = Array.from({ length: 50 }, (_, index) => `site${index}`)
-
-async function besidePlainTabs(aloneMs: number): Promise<number[]> {
-  return [((await memoryOfTabs(aloneMs)) / (await memoryOfPlainTabs(aloneMs))) * 100]
+async function besidePlainTabs(count: number, aloneMs: number): Promise<number[]> {
+  const names = Array.from({ length: count }, (_, index) => `site${index}`)
+  return [((await memoryOfTabs(names, aloneMs)) / (await memoryOfPlainTabs(names, aloneMs))) * 100]
 }
 
-async function memoryOfTabs(aloneMs: number): Promise<number> {
+async function memoryOfTabs(names: readonly string[], aloneMs: number): Promise<number> {
   const site = await serveSites()
   const profile = mkdtempSync(join(tmpdir(), 'vexlan-bench-'))
   const port = await freePort()
-  const urls = sites.map(site.url)
+  const urls = names.map(site.url)
   const start = ['scripts/start.mjs', 'scripts/start.ts']
   const args = [...start, '--headless', '--profile', profile, '--debug-port', String(port), ...urls]
   const running = spawn(process.execPath, args, { cwd: project, stdio: 'ignore' })
@@ -139,7 +158,7 @@ async function memoryOfTabs(aloneMs: number): Promise<number> {
   return bytes
 }
 
-async function memoryOfPlainTabs(aloneMs: number): Promise<number> {
+async function memoryOfPlainTabs(names: readonly string[], aloneMs: number): Promise<number> {
   const site = await serveSites()
   const profile = mkdtempSync(join(tmpdir(), 'vexlan-bench-'))
   // As a person starts it: by itself, the library switches off a part of the browser's own screens.
@@ -151,7 +170,7 @@ async function memoryOfPlainTabs(aloneMs: number): Promise<number> {
     args,
     defaultViewport: null,
   })
-  for (const name of sites) await (await chromium.newPage()).goto(site.url(name))
+  for (const name of names) await (await chromium.newPage()).goto(site.url(name))
   const running = chromium.process() as ChildProcess
   const ended = new Promise((resolve) => running.once('close', resolve))
   const bytes = await memoryAlone(chromium, running.pid as number, aloneMs)

@@ -4,6 +4,7 @@ import { agentControlBenches } from '../benches/agent_control.ts'
 import { agentPageBenches } from '../benches/agent_pages.ts'
 import { agentTaskBenches } from '../benches/agent_tasks.ts'
 import { aiBenches } from '../benches/ai.ts'
+import { besideEngineBenches } from '../benches/beside_engine.ts'
 import { chatBenches } from '../benches/chat.ts'
 import { coreBenches } from '../benches/core.ts'
 import { downloadScreenBenches } from '../benches/download_screens.ts'
@@ -44,6 +45,7 @@ process.env.VEXLAN_SKIPS_INTRODUCTIONS = 'yes'
 const chosen = process.argv.slice(2)
 for (const { name, unit, aim, isOnRequest, run } of [
   ...startBenches,
+  ...besideEngineBenches,
   ...tabBenches,
   ...coreBenches,
   ...overlayBenches,
