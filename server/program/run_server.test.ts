@@ -66,6 +66,7 @@ test('a server killed right after it took a code goes on where it was, and its c
   const done = await person.typeCode(code)
   assert.equal(done.auth?.profile.accountId, 1)
 
+  assert.throws(() => server.run(), /Something runs at 127\.0\.0\.1:\d+ already/)
   assert.match(server.run('accounts'), /^1 {2}ann@example\.com {2}since .* signed in: 1\n$/)
   const copy = join(folder, 'copy')
   server.run('backup', copy)

@@ -48,7 +48,11 @@ export async function startServer(
     })
   } catch (error) {
     await close()
-    throw error
+    if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
+    throw new Error(
+      `Something runs at ${settings.address} already. If it isn't this server, give it another "address" in ${join(folder, settingsFile)}.`,
+      { cause: error },
+    )
   }
   if (!isOpenHere(settings) && namedIn(settings).size === 0)
     print(
