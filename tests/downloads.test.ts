@@ -299,6 +299,19 @@ test('what the person asks for is asked about, one after the other; a page by it
   await page.click('a')
   await window.waitForSelector('::-p-text(file 5.txt)')
   await press(window, 'browser-download-confirm-cancel')
+
+  // An address entered on the start page brings no page that a question could lie over.
+  await pressKey(window, 'Control+t')
+  for (const at of [6, 7]) {
+    await window.waitForFunction(() => document.activeElement?.matches('input'))
+    await window.keyboard.type(site.url(`/${at}`))
+    await window.keyboard.press('Enter')
+    await window.waitForSelector(`::-p-text(file ${at}.txt)`)
+    if (at === 7) await accept(window)
+    else await press(window, 'browser-download-confirm-cancel')
+    await pressKey(window, 'Control+l')
+  }
+  await untilFile(browser, 'file 7.txt')
 })
 
 test('a page that gives a file behind another tab asks when the person comes back', async (t) => {

@@ -23,6 +23,8 @@ export class ViewLoads {
     const { url = '', headers = {} } = request
     if (!isLoadable(url, this.#view.address))
       throw new Error(`refused to load an address of this kind: ${url}`)
+    // Whoever has declined a file and enters the address of another one means that one.
+    this.#view.frames.wish++
     const referrer = Object.entries(headers).find(([name]) => name.toLowerCase() === 'referer')?.[1]
     const begin = () => {
       this.#request = request

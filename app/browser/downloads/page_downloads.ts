@@ -12,6 +12,8 @@ import type { PageFile } from '../../webview/page_files.ts'
 import type { VexlanWebViewController } from '../../webview/page_view.ts'
 import type { WebViewQuestions } from '../../webview/web_view_events.ts'
 import { holderOf } from '../pages/prompts/page_prompts.ts'
+import { resolveInternalPage } from '../tabs/internal_pages.ts'
+import { currentUrl } from '../tabs/navigation_history.ts'
 import { tabPageAnswers } from '../tabs/page_services.ts'
 import { leaveEmptyTab } from '../workspace/workspace.ts'
 import { afterQuestions, askToDownload, hasDeclined, type QuestionPlace } from './ask_to_download.tsx'
@@ -54,7 +56,9 @@ tabPageAnswers.add('downloads', (tab) =>
     isPrivate: tab.isPrivate,
     placeFor: (page) => {
       const seen = leaveEmptyTab(tab, page)
-      return seen.page && { holder: holderOf(seen), page: seen.page }
+      // No page comes of a file: one of our own that was there before is in front again.
+      const isCovered = resolveInternalPage(currentUrl(seen.state.history)) !== 'webView'
+      return isCovered || !seen.page ? undefined : { holder: holderOf(seen), page: seen.page }
     },
   }),
 )
