@@ -7,6 +7,8 @@ import { dressArticle, type ReaderLook } from './reader_look.ts'
 
 /** Measuring a few blocks together takes the engine hardly longer than one of them. */
 const charactersAtOnce = 4000
+/** The line of a root reaches a little out of its formula. */
+const overhang = 4
 
 /** Lays out an article's blocks where nobody sees them, with the styles that they are shown with. */
 export class TextMeasure {
@@ -61,13 +63,14 @@ export class TextMeasure {
     const formulas = parts.flatMap(({ node }) =>
       node instanceof HTMLElement && node.localName !== 'img' ? [node] : [],
     )
+    // All are looked at before the first one changes, or each would lay the block out once more.
+    const scales = formulas.map(({ scrollWidth, offsetHeight, clientWidth }) => {
+      const room = Math.min(clientWidth + overhang, this.#page.width)
+      return Math.min(room / scrollWidth, this.#page.height / offsetHeight)
+    })
     for (const [index, span] of spans.filter(({ math }) => math).entries()) {
-      const formula = formulas[index]
-      if (!formula) continue
-      const { scrollWidth, offsetHeight, clientWidth } = formula
-      const room = Math.min(clientWidth, this.#page.width)
-      const scale = Math.min(room / scrollWidth, this.#page.height / offsetHeight)
-      if (scale >= 1) continue
+      const [formula, scale = 1] = [formulas[index], scales[index]]
+      if (!formula || scale >= 1) continue
       this.scales.set(span, scale)
       formula.style.fontSize = `${scale}em`
     }
@@ -132,30 +135,39 @@ class EvenLines implements BlockLines {
 
 /** Formulas make lines higher, so that only the text itself, laid out up to there, tells where a page ends. */
 class FormulaLines implements BlockLines {
-  readonly #length: number
-  readonly #starts: readonly number[]
+  readonly #lines: readonly LineStart[]
   readonly #heightOf: (start: number, end: number) => number
-  #end = 0
+  #taken = 0
 
   constructor({ text }: ReaderBlock, drawn: DrawnText, heightOf: (start: number, end: number) => number) {
-    this.#length = text.length
+    const places = new CharacterPlaces(text, drawn)
     this.#heightOf = heightOf
-    this.#starts = new CharacterPlaces(text, drawn).lineStarts()
+    this.#lines = [{ offset: 0, top: 0 }, ...places.lineStarts(), { offset: text.length, top: places.height }]
   }
 
   take(height: number): { end: number; height: number } {
-    const ends = [...this.#starts.filter((start) => start > this.#end), this.#length]
-    const heightTo = (count: number) => this.#heightOf(this.#end, ends[count - 1] ?? this.#end)
-    let [fitting, tooMany] = [0, ends.length + 1]
-    let taken = 0
-    for (let count = ends.length; tooMany - fitting > 1; count = (fitting + tooMany) >> 1) {
-      const needed = heightTo(count)
-      if (needed <= height) [fitting, taken] = [count, needed]
-      else tooMany = count
+    const start = this.#lines[this.#taken] ?? { offset: 0, top: 0 }
+    const heightTo = (line: number) => this.#heightOf(start.offset, this.#lines[line]?.offset ?? 0)
+    // To draw all that is left for each page would take minutes where a paragraph has thousands of formulas.
+    const last = this.#lines.length - 1
+    let line = this.#lines.findLastIndex(({ top }) => top - start.top <= height)
+    line = Math.min(Math.max(line, this.#taken), last)
+    let taken = line > this.#taken ? heightTo(line) : 0
+    while (taken > height) taken = --line > this.#taken ? heightTo(line) : 0
+    while (line < last) {
+      const more = heightTo(line + 1)
+      if (more > height) break
+      taken = more
+      line++
     }
-    this.#end = ends[fitting - 1] ?? this.#end
-    return { end: this.#end, height: taken }
+    this.#taken = line
+    return { end: this.#lines[line]?.offset ?? 0, height: taken }
   }
+}
+
+interface LineStart {
+  readonly offset: number
+  readonly top: number
 }
 
 interface CharacterPlace {
@@ -189,21 +201,21 @@ class CharacterPlaces {
   }
 
   /** But for the first line. */
-  lineStarts(): readonly number[] {
-    const starts: number[] = []
+  lineStarts(): readonly LineStart[] {
+    const starts: LineStart[] = []
     let bottom = Infinity
     for (let offset = 0; offset < this.#text.length; offset++) {
       const place = this.#placeOf(offset)
       if (!place) continue
       const isNext = (place.top + place.bottom) / 2 > bottom
-      if (isNext) starts.push(offset)
+      if (isNext) starts.push({ offset, top: place.top })
       bottom = isNext || bottom === Infinity ? place.bottom : Math.max(bottom, place.bottom)
     }
     return starts
   }
 
   #placeOf(offset: number): CharacterPlace | undefined {
-    const part = this.#parts.findLast((found) => found.offset <= offset)
+    const part = this.#partAt(offset)
     if (!part) return undefined
     let rect: DOMRect | undefined
     if (part.node instanceof Text) {
@@ -214,5 +226,14 @@ class CharacterPlaces {
     } else rect = part.node.getBoundingClientRect()
     if (!rect) return undefined
     return { top: rect.top - this.#top, bottom: rect.bottom - this.#top }
+  }
+  #partAt(offset: number): DrawnText['parts'][number] | undefined {
+    let [low, high] = [0, this.#parts.length]
+    while (low < high) {
+      const middle = (low + high) >> 1
+      if ((this.#parts[middle]?.offset ?? 0) <= offset) low = middle + 1
+      else high = middle
+    }
+    return this.#parts[low - 1]
   }
 }
