@@ -106,7 +106,7 @@ test('what hinders one script is told and hinders no other, and what was missing
   const files: Record<string, string> = {}
   const path = `/${'a'.repeat(60)}!`
   const site = await startTestSite(t, {
-    [path]: '<!doctype html><title>Page</title>',
+    [path]: '<!doctype html><title>Page</title><script>var $ = "new"</script>',
     '/library.js': (_, response) => {
       const file = files.library
       response.writeHead(file === undefined ? 404 : 200).end(file)
@@ -147,10 +147,11 @@ test('what hinders one script is told and hinders no other, and what was missing
   ]
   for (const banner of banners)
     await window.waitForSelector(`[data-testid^="userscript-diagnostic-banner-"]::-p-text(${banner})`)
-  files.library = '"use strict"; var library = "there"'
+  files.library = '"use strict"; var library = "there"; window.$ = "old"'
   await window.locator('[data-testid^="userscript-sync-"]').click()
   await window.waitForSelector('::-p-text(Updated 1 scripts.)')
   await page.waitForFunction(() => document.body.dataset.needs === 'there', { polling: 50 })
+  assert.equal(await page.evaluate('$'), 'new')
 })
 
 test('a script counts on after a restart, obeys its menu, and is updated within what it may do', async (t) => {

@@ -128,6 +128,8 @@ export class RunningScripts implements UserScriptQuestions {
 
 /** Many scripts use what is the page's without a word about it in their header. */
 function grantsOf({ grants, requires }: ScriptHeader, source: string): readonly string[] {
+  // With a window of its own: its library would take the place of the page's, which is often a newer one.
+  if (grants.length === 0 && requires.length > 0) return ['unsafeWindow', 'GM_log']
   if (!hasFunctions(grants) || grants.includes('unsafeWindow')) return grants
   const bringsLibrary =
     requires.length > 0 || /\b(var|let|const|function)\s+(\$|jQuery)(?![\w$])/.test(source)
