@@ -267,7 +267,7 @@ test('200 tabs: only those near are there, and each is found, thrown away, close
 test('by keyboard a person goes through the cards, closes one, opens one and comes back', async (t) => {
   const site = await startTestSite(t, numberedPages)
   const profile = newProfile()
-  await storeTabs(profile, 7, site.url('/'))
+  await storeTabs(profile, 9, site.url('/'))
   const browser = await openTestBrowser(t, { profile, size: phone, movesAsForPeople: true })
   const overview = await Overview.open(browser)
   const { keyboard } = overview.window
@@ -275,12 +275,16 @@ test('by keyboard a person goes through the cards, closes one, opens one and com
   for (const [key, title] of [
     ['ArrowDown', 'Page 3'],
     ['ArrowRight', 'Page 4'],
-    ['End', 'Page 7'],
-    ['ArrowUp', 'Page 5'],
+    ['End', 'Page 9'],
   ] as const) {
     await keyboard.press(key)
     await eventually(focused, title)
   }
+  // The second comes while the last card is still on its way out.
+  for (const key of ['Delete', 'Delete'] as const) await keyboard.press(key)
+  await eventually(focused, 'Page 7')
+  await keyboard.press('ArrowUp')
+  await eventually(focused, 'Page 5')
   await keyboard.press('Delete')
   await overview.until(['Page 1', 'Page 2', 'Page 3', 'Page 4', 'Page 6'])
   await eventually(focused, 'Page 6')

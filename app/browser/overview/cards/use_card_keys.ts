@@ -1,8 +1,10 @@
 import { atom, useAtomValue } from 'jotai'
 import { type KeyboardEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useFocusVisible } from 'react-aria/useFocusVisible'
+import { store } from '../../../platform/store.ts'
 import { onWindowCommand } from '../../pages/window_keys/window_keys.ts'
 import { isSceneAtRestProvider, workspaceDestinationProvider } from '../../scene/scene.ts'
+import { closingTabsProvider } from '../closing_tabs.ts'
 import type { GridGeometry } from '../grid_geometry.ts'
 import type { CardGrid } from '../overview_cards.ts'
 import { closeCard } from '../overview_commands.ts'
@@ -50,8 +52,12 @@ export function useCardKeys({ grid, tabIds, activeTabId, geometry, isSettled }: 
   }
   const closeFocused = () => {
     if (focusedId === undefined) return
-    const from = tabIds.indexOf(focusedId)
-    if (tabIds.length > 1) focusCard(from + 1 < tabIds.length ? from + 1 : from - 1)
+    // With a card that is about to go, the keyboard would fall back to the tab in front, and the next press close that.
+    const closing = store.get(closingTabsProvider)
+    const staying = tabIds.filter((id) => id === focusedId || !closing.has(id))
+    const from = staying.indexOf(focusedId)
+    const next = staying[from + 1] ?? staying[from - 1]
+    if (next !== undefined) focusCard(tabIds.indexOf(next))
     void closeCard(focusedId)
   }
   const closeByShortcut = useEffectEvent(closeFocused)
