@@ -22,6 +22,7 @@ import type { DocumentWatch } from './document_watch.ts'
 import type { ExtensionRuntime } from './extension_runtime/extension_runtime.ts'
 import { showPageInTab } from './extension_runtime/pages_in_tabs.ts'
 import { ViewContentScripts } from './extension_runtime/view_content_scripts.ts'
+import { refuseIconsOfEngine } from './icon_requests.ts'
 import { UserScripts } from './userscripts/user_scripts.ts'
 import { ViewUserScripts } from './userscripts/view_user_scripts.ts'
 import { AgentPages } from './views/agent/agent_pages.ts'
@@ -135,7 +136,7 @@ export class PageEngine {
     const session = documents.engine
     const engine = new PageEngine(session, await readEngineIdentity(chromium, window), options)
     engine.#serveWindow()
-    await letPagesAsk(session, window.url())
+    await Promise.all([letPagesAsk(session, window.url()), refuseIconsOfEngine(chromium)])
     engine.onPageMessage('fetchAsset', (value, { viewId, frameId }) =>
       loadPageAsset(engine.#view(viewId), frameId, String((value as { url?: unknown }).url)),
     )

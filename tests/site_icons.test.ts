@@ -83,9 +83,8 @@ const brightness = (window: Page, value: 'light' | 'dark') =>
 test("tabs show their sites' icons in both themes, also after a restart without the sites", async (t) => {
   const asked: string[] = []
   const file = (name: string, type: string, content: Buffer | string) => {
-    return ({ headers }: IncomingMessage, response: ServerResponse) => {
-      // The engine asks for one of its own, which it shows nowhere.
-      if (headers['sec-fetch-dest'] === 'empty') asked.push(name)
+    return (_: IncomingMessage, response: ServerResponse) => {
+      asked.push(name)
       response.writeHead(200, { 'content-type': type }).end(content)
     }
   }
