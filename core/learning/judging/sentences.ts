@@ -25,7 +25,8 @@ export const isWholeSentence = (sentence: string) =>
   /(?<!\p{L})[\p{Ll}\p{Lo}]{2}/u.test(sentence) &&
   !hasHole.test(sentence) &&
   !isTorn.test(sentence) &&
-  /^(?!\d{1,2}["“]?\p{Lu}\p{Ll}|\d+ \p{Lu}|(?:Fig(?:ure)?|Tab(?:le)?|图|表)\.? ?[\d.-]+[:：.])[^\p{Ll}\p{Pe},;.:，。；：、[]/u.test(
+  !isCode.test(sentence) &&
+  /^(?!\d{1,2}["“]?\p{Lu}\p{Ll}|\d+ \p{Lu}|(?:Fig(?:ure)?|Tab(?:le)?|图|表)\.? ?[\d.-]+ ?[—–:：.]|Vol\. ?\d|[(（]\d+\.\d+[)）])[^\p{Ll}\p{Pe},;.:，。；：、[]/u.test(
     sentence,
   ) &&
   /[.!?。！？][”"’』」)）]*(?:(?<!\d\.)\d{1,2})?$/u.test(sentence)
@@ -33,9 +34,13 @@ export const isWholeSentence = (sentence: string) =>
 /** Its beginning was a formula, a footnote's number or within a bracket. */
 const isTorn = /^(?:[\p{Sm}/]|\d{1,2}(?:\p{Ll}|\s*[+−=×/<>≤≥])|[^(（]{3,}[)）])/u
 
+/** Of a listing that a PDF or a page shows as text. */
+export const isCode =
+  /[;{}]$|[)\w] ?\{|\};? |\w ?(?:[!=]==?|:=|&&|\|\||->|\+=) ?[\w("']|\+\+[;)]|;\s*(?:\w+\s*[(=]|\/\/)|^(?:var|let|const|int|def|import|#include) .*[=(<]|^.+[(（][^)）]*[!！]$/
+
 /** A formula that can't be read leaves one: "if denotes the mean of , then". */
 const hasHole =
-  /\p{L} [.,](?: |$)|\ufffd|\s\|\s|\s{4}|\p{Script=Han} [，。、；]| \p{Script=Han} \p{Script=Han}|[，,] ?=/u
+  /\p{L} [.,](?: |$)|\. ?\.$|(?<![\p{L}\d])\S{1,2} !$|\ufffd|\s\|\s|\s{4}|\p{Script=Han} [，。、；]| \p{Script=Han} \p{Script=Han}|[，,] ?=/u
 
 export const wholeSentencesIn = (text: string) => sentencesIn(text).filter(isWholeSentence)
 
@@ -50,6 +55,7 @@ const isWholePoint = (line: string) =>
   hasWords.test(line) &&
   !breaksOff.test(line) &&
   !isTorn.test(line) &&
+  !isCode.test(line) &&
   !hasHole.test(line)
 
 const longestAsked = 300

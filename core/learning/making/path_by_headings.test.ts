@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { sentencesToAsk } from '../judging/sentences.ts'
 import { materialFrom } from '../reading/read_material.ts'
 import { readMarkdown } from '../reading/read_text.ts'
 import { conceptCardForSection } from './card_by_rule.ts'
@@ -175,4 +176,16 @@ test('what every chapter has is named with its chapter', () => {
     path.map(({ title }) => title),
     ['Aim', 'Result', 'Waves · Aim', 'Waves · Result', 'Wind · Aim', 'Wind · Result'],
   )
+})
+
+test('a date or an address names nothing, and of a listing that stands in the text nobody is asked', () => {
+  const said = ['The loop goes on while the sea rises.', 'It ends when the moon is gone.']
+  const code = ['While (sea != 0) { rise(sea); }', 'Int high = 2; if (high == low) stop!']
+  const notes = ['# Tides', '## May 2007', '## https://sea.test/tides', ...said, ...code].join('\n\n')
+  const { passages } = materialFrom('markdown', readMarkdown(notes))
+  assert.deepEqual(
+    passages.map(({ headings }) => headings),
+    [['Tides']],
+  )
+  assert.deepEqual(sentencesToAsk(passages[0]?.text ?? ''), said)
 })

@@ -1,5 +1,5 @@
 import type { LearningPassage } from '../../../protocol/learning/materials.ts'
-import { isWholeSentence, sentencesIn } from '../judging/sentences.ts'
+import { isCode, isWholeSentence, sentencesIn } from '../judging/sentences.ts'
 import { longestPassage } from '../reading/read_material.ts'
 import { withoutFormulas } from '../service/blocks_of_markdown.ts'
 import type { NewUnit } from '../store/paths.ts'
@@ -57,7 +57,12 @@ function newTitle(
   }
   const opening = isTitle(first) ? first.text : wholeSentencesOf(first).find(hasNoFormula)
   const words = firstWordsOf(opening ?? (withoutFormulas(first.text).trim() || first.text))
-  const said = withoutFormulas(group.flatMap(sentencesOf).join('\n'))
+  const said = withoutFormulas(
+    group
+      .flatMap(sentencesOf)
+      .filter((sentence) => !isCode.test(sentence))
+      .join('\n'),
+  )
   // Rather a word that comes up three times than a number.
   const enough = heading === undefined ? [3, 2] : [5, 3]
   const topics =
@@ -108,21 +113,22 @@ function isTitle({ headings, text }: LearningPassage): boolean {
 /** The name of a text that has no headings stands above it as a line of its own. */
 function titleLineOf(group: readonly LearningPassage[]): string | undefined {
   const [line = '', ...others] = group.flatMap(({ text }) => text.split(/\n+/))
-  const isTitleLine = others.length > 0 && line.length <= longestTitle && aboveText.test(line)
-  return isTitleLine ? line.replace(/\s*[:：]$/u, '') : undefined
+  const isTitleLine =
+    others.length > 0 && line.length <= longestTitle && aboveText.test(line) && !isCode.test(line)
+  return isTitleLine ? line.replace(/\s*[:：]$/u, '').replace(/\s+/g, ' ') : undefined
 }
 
 /** In notes that are one long list, the first of its points says what comes. */
 function pointOf(group: readonly LearningPassage[]): string | undefined {
   const [, point] =
-    /^\d{1,2}[.、]\s*([^\s。，；：:,;.][^。，；：:,;.\n]{1,28})$/mu.exec(
+    /^\d{1,2}[.、](?!\d)\s*((?=.*\p{L}{2})[\p{L}\p{N}“"《][^。，；：:,;.=|\n]{1,28}(?<!（[A-D\s]{0,3}）))$/mu.exec(
       group.map(({ text }) => text).join('\n'),
     ) ?? []
   return point?.replace(/[*_★`]/g, '').trim()
 }
 
 const aboveText =
-  /^(?!\d{4}[.年/-]|.*(?: {3}|[，；,;=]))(?:[\p{Lu}“"].*\s.*\p{L}{3}.*|.*\p{Script=Han}{4}.*)[\p{L}\p{N})）》”:：]$/u
+  /^(?!\d{4}[.年/-]|.*(?: {3}|[，；,;=|{}]|\/\/|\d\.\d\d|[(（] ?[A-D]? ?[)）]))(?:[\p{Lu}“"].*\s.*\p{L}{3}.*|.*\p{Script=Han}{4}.*)[\p{L}\p{N})）》”:：]$/u
 
 /** Such as the list, the table or the listing that comes next. */
 const announces = ({ text }: LearningPassage) => /[:：]$/u.test(text.trim())
@@ -269,7 +275,7 @@ function isGlimpse(group: Section): boolean {
 }
 
 const namesAuthor =
-  /@|universit|institut|submitted|prepared by|semester|copyright|©|大学|学院|作者|姓名|学号|班级|版权|\b(?:19|20)\d\d\b/i
+  /@|universi|institut|submitted|prepared by|semester|copyright|©|大学|学院|作者|姓名|学号|班级|版权|\b(?:19|20)\d\d\b/i
 const longestTitlePage = 800
 const lastTitlePage = 2
 
@@ -277,7 +283,8 @@ const lastTitlePage = 2
 function isTitlePage(passage: LearningPassage, next: readonly LearningPassage[]): boolean {
   if (!saysSomething(passage)) return true
   const { page = 1, headings, text } = passage
-  const isShort = text.length <= longestTitlePage && wholeSentencesOf(passage).length === 0
+  const said = wholeSentencesOf(passage).join(' ')
+  const isShort = text.length <= longestTitlePage && said.length < text.length * 0.4
   const standsAboveAll = headings.length === 0 && next[0]?.headings.length !== 0
   return (
     page === 1 &&

@@ -3,7 +3,11 @@ import type { Block } from './read_material.ts'
 const longestHeading = 90
 const fewestHeadings = 3
 const mostLevels = 3
-const endsText = /[.。,，;；!！]$/
+const endsText = /[.。,，;；!！]\$?$/
+
+/** A formula may stand in the middle of a page like a title. */
+const hasWords = (text: string) =>
+  /\p{Script=Han}{2}|\p{L}{3}/u.test(text.replace(/\${1,2}[^$]+\${1,2}/g, ''))
 
 export interface SetOffLine {
   readonly text: string
@@ -20,7 +24,8 @@ export function withBoldHeadings(blocks: readonly Block[], lines: ReadonlyMap<Bl
   for (const [at, block] of written.entries()) {
     const line = lines.get(block)
     const [last, next] = [written[at - 1], written[at + 1]]
-    const isHeading = line && line.text.length <= longestHeading && !endsText.test(line.text)
+    const isHeading =
+      line && line.text.length <= longestHeading && !endsText.test(line.text) && hasWords(line.text)
     if (!isHeading || !next || lines.get(next)?.isBold || next.text.length <= line.text.length) continue
     const isAlone =
       (last === undefined || !lines.has(last)) && !lines.has(next) && next.text.length > longestHeading

@@ -67,8 +67,8 @@ test('an old slide is named by the box at its top, and one without a name goes o
   assert.deepEqual(headingsOf(blocks), ['1 Tides', '1 Waves'])
 })
 
-test('who knows no styles makes headings bold', async () => {
-  const words = ['Tides', 'Waves', 'Shores'].flatMap((title) => [`**${title}**`, text])
+test('who knows no styles makes headings bold, and a formula is none', async () => {
+  const words = ['Tides', 'Waves', 'h = 2a', 'Shores'].flatMap((title) => [`**${title}**`, text])
   const { blocks } = await readOffice(await officeFile(words.join('\n\n'), 'docx'), 'docx')
   assert.deepEqual(headingsOf(blocks), ['1 Tides', '1 Waves', '1 Shores'])
 })

@@ -64,21 +64,23 @@ export function linesOfPage(texts: readonly PdfText[], page: PageShape): LinesOf
   let gaps = 0
   let hasSpace = false
   let last: Line | undefined
+  const written = new Map<number, string>()
   const endLine = () => {
     if (last && last.text.trim() !== '') {
       const isRow = gaps >= 2
       const text = withAccents(plainSigns(last.text))
         .replaceAll(cellEnd, isRow ? ' | ' : ' ')
         .replace(/\s+/g, ' ')
-      lines.push({ ...last, text: withoutGaps(text.trim()), isRow })
+      lines.push({ ...last, text: withoutGaps(text.trim()), isRow, size: sizeOf(written) ?? last.size })
       if (isRow) rowsOfTable++
     }
     last = undefined
     gaps = 0
     hasSpace = false
+    written.clear()
   }
   for (const { str, width, transform, fontName = '' } of withLateFormulas(
-    withBullets(withoutShadows(texts)),
+    withBullets(withoutShadows(texts)).map(withoutSpreading),
   )) {
     if (str === '') continue
     const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = transform
@@ -86,8 +88,9 @@ export function linesOfPage(texts: readonly PdfText[], page: PageShape): LinesOf
     const size = Math.hypot(c, d) || Math.hypot(a, b)
     const isSameLine =
       last && Math.abs(base - last.base) < 0.5 * Math.max(size, last.size) && left > last.left - size * 0.5
-    if (!last || !isSameLine) {
-      endLine()
+    if (!last || !isSameLine) endLine()
+    written.set(size, (written.get(size) ?? '') + str.replace(/\P{L}/gu, ''))
+    if (!last) {
       if (str.trim() !== '')
         last = { text: str, left, right: left + width, base, size, fonts: [fontName], isRow: false }
       continue
@@ -118,14 +121,39 @@ export function linesOfPage(texts: readonly PdfText[], page: PageShape): LinesOf
   const hasTable = rowsOfTable >= 3
   const { width, height } = page
   return {
-    lines: lines.map((line, at) =>
-      lines[at - 1]?.isRow || lines[at + 1]?.isRow ? line : withoutCells(line),
+    lines: withInitials(
+      lines.map((line, at) => (lines[at - 1]?.isRow || lines[at + 1]?.isRow ? line : withoutCells(line))),
     ),
     width,
     height,
     hasTable,
     hasColumns: !hasTable && standInColumns(lines),
   }
+}
+
+/** Signs of a formula may be much larger than the text around them. Capitals are, by a little, before small ones. */
+function sizeOf(written: ReadonlyMap<number, string>): number | undefined {
+  const [[usual, letters] = [0, '']] = [...written].sort(([, one], [, other]) => other.length - one.length)
+  const isCapital = ([size, own]: readonly [number, string]) => size < usual * 1.5 && /\p{Lu}/u.test(own)
+  return letters ? Math.max(usual, ...[...written].filter(isCapital).map(([size]) => size)) : undefined
+}
+
+/** A text may open with one large letter, which the first lines go around. */
+function withInitials(lines: readonly Line[]): readonly Line[] {
+  const isInitial = (line: Line, next: Line | undefined) =>
+    next !== undefined &&
+    /^\p{Lu}$/u.test(line.text) &&
+    /^(?:\p{Lu}|\p{Ll})/u.test(next.text) &&
+    line.size > next.size * 1.4 &&
+    Math.abs(next.left - line.right) < next.size &&
+    Math.abs(next.base - line.base) < line.size * 1.5
+  return lines.flatMap((line, at) => {
+    const last = lines[at - 1]
+    if (isInitial(line, lines[at + 1])) return []
+    return last && isInitial(last, line)
+      ? [{ ...line, text: last.text + line.text, left: last.left }]
+      : [line]
+  })
 }
 
 /** A single line with gaps is no table: something was drawn between its words. */
@@ -142,6 +170,15 @@ function withBullets(texts: readonly PdfText[]): readonly PdfText[] {
     !/^[.,:)]/.test(texts.slice(at + 1, at + 4).find(({ str }) => str.trim())?.str ?? '')
   return texts.map((text, at) => (isBullet(text) && stands(at) ? { ...text, str: '•' } : text))
 }
+
+/** Titles of old journals are spread out. Once the words stand in one line, nobody can tell them apart. */
+const spreadText =
+  /^(?:\p{Script=Latin} ){3,}\p{Script=Latin}[.,:]?$|^(?:o f|i n|o n|t o|t h e|a n d|f o r)$/u
+const withoutSpreading = (text: PdfText): PdfText =>
+  spreadText.test(text.str) && /[aeiouy]/i.test(text.str) ? { ...text, str: lettersTogether(text.str) } : text
+
+/** A new word begins with a capital, or can't be told. */
+const lettersTogether = (text: string) => text.replaceAll(' ', '').replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ')
 
 const accents: Readonly<Record<string, string>> = {
   '¨': '\u0308',
@@ -193,7 +230,7 @@ const hasSyllables = /[aeiou].*[aeiou]/i
 function withoutGaps(text: string): string {
   const signs = text.match(/\p{Script=Han}/gu)?.length ?? 0
   const whole = (text.match(gapInWord)?.length ?? 0) > signs / 4 ? text.replace(gapInWord, '') : text
-  return whole.replace(spreadWord, (word) => (hasSyllables.test(word) ? word.replaceAll(' ', '') : word))
+  return whole.replace(spreadWord, (word) => (hasSyllables.test(word) ? lettersTogether(word) : word))
 }
 
 const isCellEnd = (gap: number, size: number) => gap > 1.5 * size

@@ -288,3 +288,29 @@ test('on a slide the topmost of the large lines is its title, and a head with tw
     ['Tides and waves'],
   )
 })
+
+test('the signs of a formula make no line a title, and neither do the names on a title page', () => {
+  const tides = 'The sea rises and falls twice a day, and nobody needs a clock who lives by it.'
+  const formula = [written('∫', 330, 142, 17), written('so says the sea', 50, 142), written('f', 340, 142)]
+  const pages = numbered([
+    ['On Tides', 'Ada Reed', 'Lisbon', 'Department of Water'].map((name, at) =>
+      written(name, 50, 100 + at * 40, at > 0 ? 14 : 20),
+    ),
+    [
+      written('T', 50, 112, 24),
+      written('HE sea rises and falls twice a day, and', 64, 100),
+      written('nobody needs a clock who lives by it.', 64, 112),
+      ...formula,
+      written('T i d e s', 50, 190, 14),
+      written('o f', 120, 190, 14),
+      written('S p r i n g', 150, 190, 14),
+      ...[220, 232, 244].map((top) => written(tides, 50, top)),
+    ],
+  ])
+  const blocks = paragraphsOf(pages)
+  assert.deepEqual(
+    blocks.flatMap(({ text, level }) => (level === undefined ? [] : [text])),
+    ['On Tides', 'Tides of Spring'],
+  )
+  assert.ok(blocks.some(({ text }) => text.startsWith('THE sea rises')))
+})

@@ -17,7 +17,7 @@ export interface PdfBlock extends Block {
 }
 
 const longestHeading = 120
-/** With a number before it, it is one all the same. */
+/** With a number before it, or at the beginning, it is one all the same. */
 const longestNumbered = 200
 const numbered = /^(?:§ ?)?(?:\d{1,2}(?:\.\d{1,2})*\.?|[IVX]{1,5}\.|[A-H] ?\.) ?\p{Lu}/u
 /** Whoever has read a scanned page by its looks has another size for each line. */
@@ -32,10 +32,13 @@ const author =
  * and the numbers of figures.
  */
 function namesPart(text: string): boolean {
-  const hasWord = /\p{Script=Han}|\p{Lu}{2}|(?![B-DF-HJ-NP-TV-XZb-df-hj-np-tv-xz]+\b)\p{L}{3}/u.test(text)
+  const hasWord =
+    /\p{Script=Han}|(?!(\p{Lu})\1+(?!\p{L}))\p{Lu}{2}|(?![B-DF-HJ-NP-TV-XZb-df-hj-np-tv-xz]+\b)\p{L}{3}/u.test(
+      text,
+    )
   return (
     hasWord &&
-    !/[.…·]{4}|-{3}|^[^(（]{3,}[)）]|[−∂∫∑√±]/.test(text) &&
+    !/[.…·]{4}|-{3}|^[^(（]{3,}[)）]|，.*，|[−∂∫∑√±]/.test(text) &&
     !date.test(text) &&
     !author.test(text) &&
     !/^(?:(?:Table|Fig(?:ure|\.)|图|表) ?\d+[\d.-]*$|(?:\p{Lu}\. ?){2,4}\p{Lu}\p{L}|\p{Ll}\S*(?: \S+){4}|(?:\S+ ){12}.*\.$)/u.test(
@@ -70,7 +73,7 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
         const last = lines.at(-1) as Line
         const text = asPoint(lines.reduce(continued, ''))
         const isNumbered = numbered.test(text)
-        const isShort = text.length <= (isNumbered ? longestNumbered : longestHeading)
+        const isShort = text.length <= (isNumbered || page.number < 3 ? longestNumbered : longestHeading)
         const isHeading =
           titles.has(first) && isShort && namesPart(text) && (areExact || isNumbered || page.number === 1)
         const depth = isLarge(first) ? larger.indexOf(Math.round(first.size)) : larger.length
@@ -80,10 +83,13 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
         return { text, level, page: page.number, area: areaOf(lines, page), size: first.size, isOpen }
       },
     )
-    return page.width > page.height * 1.2 ? withOneTitle(own) : own
+    return page.width > page.height * 1.2 || body >= sizeOnSlides ? withOneTitle(own) : own
   })
-  return withoutTornSentences(blocks, body * 1.35).flatMap(abstractApart)
+  return withoutTornSentences(withoutNames(blocks), body * 1.35).flatMap(abstractApart)
 }
+
+/** Nobody reads a book in such letters. */
+const sizeOnSlides = 18
 
 /** On a slide much is large, and the topmost of the largest names it. */
 function withOneTitle(blocks: readonly PdfBlock[]): readonly PdfBlock[] {
@@ -94,6 +100,25 @@ function withOneTitle(blocks: readonly PdfBlock[]): readonly PdfBlock[] {
   return blocks.map((block) =>
     block.level === undefined || block.area?.top === top ? block : { ...block, level: undefined },
   )
+}
+
+const fewestNames = 3
+const hasNumber = /^(?:\p{N}|[IVX]+\.|[一二三四五六七八九十]+[、.])/u
+
+/** On a title page stand authors, places and dates, as large as titles and one below the other. The first names it. */
+function withoutNames(blocks: readonly PdfBlock[]): PdfBlock[] {
+  const isName = ({ page, level, text }: PdfBlock) =>
+    page === 1 && level !== undefined && !hasNumber.test(text) && !isChapterHeading(text)
+  const names = new Set<PdfBlock>()
+  let run: PdfBlock[] = []
+  for (const block of blocks) {
+    run = isName(block) ? [...run, block] : []
+    if (run.length < fewestNames) continue
+    const top = Math.min(...run.map(({ level = mostLevels }) => level))
+    const title = run.filter(({ level }) => level === top)
+    for (const each of run) if (title.length > 1 || each !== title[0]) names.add(each)
+  }
+  return blocks.map((block) => (names.has(block) ? { ...block, level: undefined } : block))
 }
 
 /** Papers write "Abstract" in front of it, on the same line. */
@@ -237,12 +262,15 @@ function continuesHeading(line: Line, last: Line): boolean {
   return isAlike && step > 0 && step < last.size * 1.7 && !isNext
 }
 
+/** A chapter, by its number. */
+const pointsAt = / (?:in|see|of|to|from|by|and|with|until)$/i
+
 /** Such as "III. RELATED WORK", which may fill its line. */
 const numberedInCapitals = /^(?:[IVX]{1,5}\.|\d{1,2}(?:\.\d{1,2})*\.?) \P{Ll}{8,}$/u
 
 function beginsAnew(line: Line, last: Line, group: readonly Line[], { usualStep, edgeOf }: Page): boolean {
   const step = line.base - last.base
-  if (isChapterHeading(last.text) || isChapterHeading(line.text)) return true
+  if (isChapterHeading(last.text) || (isChapterHeading(line.text) && !pointsAt.test(last.text))) return true
   if (numberedInCapitals.test(last.text) && /\p{Ll}/u.test(line.text)) return true
   if (step < 0 || step > usualStep * 1.4 || Math.abs(line.size - last.size) > last.size * 0.12) return true
   if (line.isRow || last.isRow) return line.isRow !== last.isRow
@@ -260,6 +288,6 @@ function isShort(last: Line, line: Line, edge: number): boolean {
   const width = line.right - line.left
   // Beside a picture all lines are short.
   if (Math.abs(last.right - line.right) < line.size * 0.7 && width > line.size * 12) return false
-  const [word = ''] = /^(?:\p{Script=Han}|\S+)/u.exec(line.text) ?? []
+  const [word = ''] = /^(?:\p{Script=Han}|[^\s\p{Script=Han}]+)/u.exec(line.text) ?? []
   return last.right + (word.length / line.text.length) * width + line.size * 1.5 < edge
 }

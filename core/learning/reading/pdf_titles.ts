@@ -24,7 +24,9 @@ export function titleFinder(
   const numbered = [...setOff].filter(({ text }) => /^(?:\d+|[A-Z])(?:\.\d+)*\.?\s/.test(text))
   const fonts = new Set((numbered.length > 2 ? numbered : [...setOff]).flatMap((line) => line.fonts))
   const isTitle = (line: Line) =>
-    !line.isSpread && (isLarge(line) || (setOff.has(line) && line.fonts.some((font) => fonts.has(font))))
+    !line.isSpread &&
+    !line.isRow &&
+    (isLarge(line) || (setOff.has(line) && line.fonts.some((font) => fonts.has(font))))
   return (lines) => new Set(lines.filter(isTitle))
 }
 
@@ -50,6 +52,6 @@ function linesSetOff(lines: readonly Line[], bodyFonts: ReadonlySet<string>): Li
   })
 }
 
-/** It begins as one, has a word in it, and no sign ends it. */
+/** It begins as one, has a word in it, and no sign ends it. Listings have numbers before their lines, too. */
 const looksLikeTitle =
-  /^(?=.*(?:\p{L}{3}|\p{Script=Han}{2}))[\p{Lu}\p{N}\p{Script=Han}“"§].*[\p{L}\p{N})）?？]$/u
+  /^(?!\d+ \p{Ll})(?=.*(?:\p{L}{3}|\p{Script=Han}{2}))[\p{Lu}\p{N}\p{Script=Han}“"§].*[\p{L}\p{N})）?？]$/u

@@ -106,7 +106,7 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
       .replace(/\s+/g, ' ')
       .replace(/(?<=^\d{1,2}\.) (?=\d)/, '')
       .replace(aroundTitle, '')
-    if (level !== undefined && !(open.length > 0 && label.test(title))) {
+    if (level !== undefined && !(open.length > 0 && label.test(title)) && !dateOrAddress.test(title)) {
       if (isHeadingAlone && above.length < open.length) passages.push(headingAlone(headings, page))
       stand([...above, { level, title: title.slice(0, longestHeading) }])
       isHeadingAlone = true
@@ -136,10 +136,12 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
 const longestHeading = 200
 /** It belongs to what stands above it, and says nothing of it. */
 const label =
-  /^(?:(?:an? )?examples?|output|input|sample (?:in|out)put|note|solution|answer|syntax|code|hint|示例|例子|举例|例|输出|输入|运行结果|注意|说明|解|解析|答案|代码|语法)(?: ?[(（]?\d{1,2}[)）]?)?$/i
+  /^(?:(?:an? )?examples?|output|input|sample (?:in|out)put|note|solution|answer|syntax|code|hint|示例|例子|举例|例|输出|输入|运行结果|注意|说明|解|解析|答案|代码|语法|(?:any )?questions ?\?+|thank you.{0,20}|slide number)(?: ?[(（]?\d{1,2}[)）]?)?$/i
+const dateOrAddress =
+  /^(?:https?:\/\/\S+|(?:19|20)\d\d ?年(?: ?\d{1,2} ?月)?(?: ?\d{1,2} ?日)?|(?:\d{1,2} )?\p{Lu}\p{Ll}{2,8}\.?(?: \d{1,2}(?: ?[-–] ?\d{1,2})?)?,? (?:19|20)\d\d(?: [•·|].*)?)$/u
 /** The mark of a point on a slide, a picture by its name, a colon or a dash, and what pages have there to press. */
 const aroundTitle =
-  /^[-•] |:[a-z][a-z_]{2,30}:\s*|(?<=\S) ?(?:[:：¶]| [-–—|]|\[ ?(?:edit|编辑|編輯)[^\]]{0,30}\])$/g
+  /^[-•] |:[a-z][a-z_]{2,30}:\s*|(?<=\S) ?(?:[:：¶]| [-–—|]+|\[ ?(?:edit|编辑|編輯)[^\]]{0,30}\])$/g
 
 function headingAlone(headings: readonly string[], page: number | undefined): ReadPassage {
   return { headings: headings.slice(0, -1), page, text: headings.at(-1) as string }
