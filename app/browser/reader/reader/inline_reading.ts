@@ -24,6 +24,9 @@ const blockNames = new Set(
   p pre section summary tr ul`.split(/\s+/),
 )
 
+/** No language puts so many marks on one letter. Laying out thousands holds the window up. */
+const towers = /(\p{M}{16})\p{M}+/gu
+
 /** Makes spans of what runs along in a line. */
 export class InlineReading {
   readonly spans: ReaderSpan[] = []
@@ -80,7 +83,8 @@ export class InlineReading {
   }
 
   #addText(data: string, style: Style): void {
-    const text = this.#manner.isPreformatted ? data : data.replace(/\s+/g, ' ')
+    const readable = data.replace(towers, '$1')
+    const text = this.#manner.isPreformatted ? readable : readable.replace(/\s+/g, ' ')
     if (this.#isApart && !text.trim()) return
     if (!this.#manner.isPreformatted && isIcon(text)) return
     this.#separate()

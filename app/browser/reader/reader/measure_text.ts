@@ -227,6 +227,7 @@ class CharacterPlaces {
     if (!rect) return undefined
     return { top: rect.top - this.#top, bottom: rect.bottom - this.#top }
   }
+
   #partAt(offset: number): DrawnText['parts'][number] | undefined {
     let [low, high] = [0, this.#parts.length]
     while (low < high) {
