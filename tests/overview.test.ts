@@ -141,8 +141,8 @@ class Overview {
   async closeInARow(title: string, count: number): Promise<void> {
     const { x = 0, y = 0, width = 0 } = (await (await this.card(title)).boundingBox()) ?? {}
     for (let closed = 0; closed < count; closed++) {
-      await this.window.mouse.click(x + width - 20, y + 20)
-      await new Promise((resolve) => setTimeout(resolve, 330))
+      await this.window.mouse.click(x + width - 20, y + 20, { delay: 90 })
+      await new Promise((resolve) => setTimeout(resolve, 240))
     }
   }
 
@@ -300,6 +300,13 @@ test('by keyboard a person goes through the cards, closes one, opens one and com
   await pressKey(overview.window, 'Control+f')
   await keyboard.type('page 4')
   await eventually(() => overview.titles(), ['Page 4'])
+  for (let letter = 0; letter < 2; letter++) await keyboard.press('Backspace')
+  await overview.until(['Page 1', 'Page 2', 'Page 3', 'Page 4', 'Page 7'])
+  // The same press doesn't open one of them.
+  await keyboard.press('Enter')
+  await eventually(focused, 'Page 1')
+  await element(overview.window, 'workspace-scene-overview')
+  await pressKey(overview.window, 'Control+f')
   await keyboard.press('Escape')
   await overview.until(['Page 1', 'Page 2', 'Page 3', 'Page 4', 'Page 7'])
   await pressKey(overview.window, 'Alt+Home')

@@ -38,7 +38,8 @@ export function keepKeyboardInPressedFields(): void {
     if (!field || document.activeElement === field) return
     // To the document the field may never have lost the keyboard, and focusing it again would do nothing.
     field.blur()
-    field.focus()
+    // What somebody looks at stays there: a card that has the keyboard may be far below.
+    field.focus({ preventScroll: true })
   }
   const isExpected = () => field !== null && performance.now() - pressedAt < momentMs
   const watch = () => {

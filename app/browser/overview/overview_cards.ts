@@ -116,8 +116,17 @@ export class CardGrid {
    * For the card that the Tab key leads to. A page on its card may have it, and does not always let go at once. After a
    * finger nobody needs to see where it is.
    */
-  takeKeyboard({ isVisible: focusVisible }: { readonly isVisible: boolean }): void {
-    const card = this.#scroller?.querySelector<HTMLElement>('li button[tabindex="0"]') ?? null
+  takeKeyboard({ isVisible }: { readonly isVisible: boolean }): void {
+    this.#giveKeyboard('li button[tabindex="0"]', isVisible)
+  }
+
+  /** For what a search has found, whichever tab is in front. */
+  takeKeyboardFirst(): void {
+    this.#giveKeyboard('li button', true)
+  }
+
+  #giveKeyboard(selector: string, focusVisible: boolean): void {
+    const card = this.#scroller?.querySelector<HTMLElement>(selector) ?? null
     expectKeyboardIn(card)
     const options: FocusOptions & { focusVisible: boolean } = { preventScroll: true, focusVisible }
     card?.focus(options)

@@ -31,7 +31,10 @@ export function SearchTextInput({
       onChange={(event) => onChanged?.(event.target.value)}
       onKeyDown={(event) => {
         onKeyDown?.(event)
-        if (event.key === 'Enter' && !event.nativeEvent.isComposing) onSubmitted?.(event.currentTarget.value)
+        if (event.key !== 'Enter' || event.nativeEvent.isComposing || !onSubmitted) return
+        // What gets the keyboard now isn't pressed by the same key.
+        event.preventDefault()
+        onSubmitted(event.currentTarget.value)
       }}
     />
   )

@@ -35,7 +35,7 @@ export function TopRow({ windowId }: { readonly windowId: string }) {
   const submit = () => {
     const [first, ...others] = isTabSearch(query) ? found : []
     if (first !== undefined && others.length === 0) void openTab(first)
-    else gridOf(windowId).takeKeyboard({ isVisible: true })
+    else gridOf(windowId).takeKeyboardFirst()
   }
   return (
     <SearchOverlay
