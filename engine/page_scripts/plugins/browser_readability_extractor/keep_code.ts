@@ -47,6 +47,13 @@ function isCodeTable({ rows }: HTMLTableElement): boolean {
   return isNumbered && inner !== undefined && (inner.localName === 'pre' || isCode(inner))
 }
 
+/** Editors draw each line as a block of its own height, also where nothing is written in it. */
+function isEmptyLine(element: Element): boolean {
+  const { className, parentElement, textContent } = element
+  if (textContent || element.querySelector('br') || element.clientHeight === 0) return false
+  return [...(parentElement?.children ?? [])].some((line) => line.className === className && line.textContent)
+}
+
 const unread = new Set(['button', 'script', 'style', 'svg', 'template', 'textarea'])
 
 class CodeText {
@@ -84,16 +91,18 @@ class CodeText {
   #readElement(element: Element): void {
     if (element.localName === 'br') this.#add('\n')
     if (element.localName === 'br' || unread.has(element.localName) || this.#left.has(element)) return
-    const { display } = getComputedStyle(element)
+    const { display, visibility } = getComputedStyle(element)
     if (display === 'none') return
     if (this.#left.size === 0) this.#noteNumbers(element)
     const isBlock = element !== this.#root && !/^(inline|contents|table-cell)/.test(display)
     if (isBlock) this.#breakLine()
+    if (isBlock && isEmptyLine(element)) this.#add('\n')
     for (const node of element.childNodes) {
       if (node instanceof Element) this.#readElement(node)
-      // Between the parts of a grid, blanks take no room.
+      // Editors measure their letters unseen, and between the parts of a grid, blanks take no room.
       else if (
         node instanceof Text &&
+        visibility === 'visible' &&
         (node.data.trim() || !/grid|flex|table/.test(display) || display === 'table-cell')
       )
         this.#add(node.data)
@@ -108,7 +117,8 @@ class CodeText {
     const isBeginning = this.#numbers.size > 0 || !this.#text.trim()
     const isFirst = this.#isBroken || /(^|\n)\s*$/.test(this.#text)
     if (isBeginning && isFirst && ![...this.#numbers.keys()].some((around) => around.contains(element)))
-      this.#numbers.set(element, text.trim().split(/\s+/).map(Number))
+      // biome-ignore lint/performance/useDomNodeTextContent: the other knows no lines, where each has a block of its own
+      this.#numbers.set(element, (element as HTMLElement).innerText.trim().split(/\s+/).map(Number))
   }
 
   #breakLine(): void {
