@@ -11,6 +11,11 @@ const minuteMs = 60_000
 const minutesInDay = 1440
 const dayMs = minutesInDay * minuteMs
 
+/** When something was done that now lies ahead. What it has set for later would come back that much too late, or never. */
+export function wasClockAhead(doneAtMs: number, nowMs: number): boolean {
+  return doneAtMs > nowMs + dayMs
+}
+
 export function newMemory(nowMs: number): TagGroupMemory {
   return { strength: 1, reviewCount: 0, lastReviewedAtMs: nowMs, dueAtMs: nowMs + dayMs }
 }
@@ -20,7 +25,8 @@ export function newMemory(nowMs: number): TagGroupMemory {
  * faded that somebody could have kept: all answers of one sitting are one review.
  */
 export function strengthened(memory: TagGroupMemory, isCertain: boolean, nowMs: number): TagGroupMemory {
-  if (memory.reviewCount > 0 && nowMs < memory.dueAtMs) return memory
+  const { reviewCount, dueAtMs, lastReviewedAtMs } = memory
+  if (reviewCount > 0 && nowMs < dueAtMs && !wasClockAhead(lastReviewedAtMs, nowMs)) return memory
   const strength = memory.strength * (isCertain ? 1.8 : 1.15)
   const waitMinutes = Math.round(strength * (isCertain ? minutesInDay : 180))
   return {

@@ -7,7 +7,7 @@ import {
 import type { ReadableDb } from '../../runtime/database.ts'
 import { cardsToReview } from '../judging/study_state.ts'
 import { type NotebookRow, notebookRows } from '../store/notebooks.ts'
-import { labelOf } from './book_label.ts'
+import { bookOf, labelOf } from './book_label.ts'
 import { goalOf } from './learning_map.ts'
 import { windowToOpen } from './sections.ts'
 import {
@@ -27,6 +27,7 @@ const recallBlock = 9
 /** From this priority on. */
 const notDue = 2
 const notBegun = 4
+const notBegunBook = 5
 /** The date of what has none. */
 const farAway = Date.parse('2100-01-01')
 
@@ -83,6 +84,8 @@ function candidatesOf(
   const targetMs = isExam && goal.targetDate !== undefined ? Date.parse(goal.targetDate) : farAway
   const capMinutes = (isExam ? goal.dailyBudgetMinutes : undefined) ?? budget
   const { slug } = labelOf(db, notebook)
+  // One's own would find no room behind books that are only there.
+  const firstPriority = bookOf(db, notebook.id) ? notBegunBook : notBegun
   return units.flatMap((unit, at): Candidate[] => {
     const candidate = (kind: Candidate['kind'], priority: number) => [
       { notebook, unit, kind, rank: [priority, targetMs, slug] as const, capMinutes },
@@ -93,7 +96,7 @@ function candidatesOf(
     if (unit.progress !== 'unstarted') return candidate('continue', notDue)
     const last = units[at - 1]
     const isNext = !last || isPassed(last)
-    const priority = isBegun(units) ? notDue + 1 : notBegun
+    const priority = isBegun(units) ? notDue + 1 : firstPriority
     return isNext ? candidate('study', isExam ? notDue : priority) : []
   })
 }

@@ -29,7 +29,7 @@ const longestSittingMs = 6 * 3_600_000
 export function openWindow(db: Database, section: SectionContent, index: number | undefined): SectionWindow {
   const sql = 'SELECT studied_at_ms FROM learning_study WHERE unit_id = ?'
   const studied = db.get<{ studied_at_ms: number }>(sql, section.id)
-  if (studied && Date.now() - studied.studied_at_ms > longestSittingMs) leave(db, section)
+  if (studied && Math.abs(Date.now() - studied.studied_at_ms) > longestSittingMs) leave(db, section)
   const study = readStudy(db, section)
   const { items, pendingFollowups, ...place } = sectionWindow(
     section,

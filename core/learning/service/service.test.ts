@@ -361,6 +361,16 @@ test('the plan follows goals, answers and the clock', async (t) => {
   const [fading, ...others] = await person.units()
   assert.deepEqual([fading?.isDue, others.some(({ isDue }) => isDue)], [true, false])
 
+  // The clock was years ahead for a while.
+  const now = Date.now()
+  t.mock.timers.setTime(now + 3000 * day)
+  await person.send(9, person.submission(recalled))
+  t.mock.timers.setTime(now)
+  assert.deepEqual(await tasks(), ['review'])
+  await person.send(9, person.submission(recalled))
+  assert.deepEqual(await tasks(), ['continue'])
+  assert.ok(((await person.map()).nextDueMs ?? 0) < now + 30 * day)
+
   const missed = BlockAnswer.of.stepBugSpotter({ selectedStep: 99 })
   await person.send(8, person.submission(missed))
   const { blocks } = await person.call(calls.getDailyFlow, { session, duration: 'short' })
@@ -531,6 +541,8 @@ test('a pasted text becomes a notebook, and of one that can’t be used nothing 
   const [unit, ...others] = await person.units(notebookId)
   assert.equal(others.length, 1)
   const section = { session: person.session, notebookId, sectionId: unit?.id ?? '', windowIndex: undefined }
+  const titles = (await person.plan('short')).map(([title]) => title)
+  assert.equal(titles[0], 'Glaciers', 'before books that nobody has opened, which would leave no room for it')
   assert.equal((await person.call(calls.openSection, section)).window, undefined)
   while (!(await person.call(calls.openSection, section)).window)
     await new Promise((resolve) => setTimeout(resolve, 5))

@@ -1,6 +1,7 @@
 import type { CurriculumUnit } from '../../../protocol/learning/service.ts'
 import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
 import type { SectionContent } from '../judging/blocks_of_card.ts'
+import { wasClockAhead } from '../judging/memory.ts'
 import {
   type ConceptStudyState,
   newStudyState,
@@ -45,8 +46,8 @@ export function studiedUnitsOf(db: ReadableDb, notebookId: string): StudiedUnit[
   return db.all(`${studiedUnits} WHERE notebook_id = ? ORDER BY position`, notebookId)
 }
 
-export function isDue({ due_at_ms }: StudiedUnit, nowMs: number): boolean {
-  return due_at_ms !== null && due_at_ms <= nowMs
+export function isDue({ due_at_ms, studied_at_ms }: StudiedUnit, nowMs: number): boolean {
+  return due_at_ms !== null && (due_at_ms <= nowMs || wasClockAhead(studied_at_ms, nowMs))
 }
 
 /** When the next one falls due. */
