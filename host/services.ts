@@ -1,5 +1,4 @@
 import { existsSync, readFileSync } from 'node:fs'
-import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo, Server as NetServer } from 'node:net'
 import { join } from 'node:path'
 import { type ServiceAddresses, servicesFileName } from '../protocol/services.ts'
@@ -58,26 +57,5 @@ export function feedbackServiceOf({ feedback }: ServiceAddresses, own: NetServer
     name: 'this computer',
     address: `http://127.0.0.1:${(own.address() as AddressInfo).port}`,
     isHere: true,
-  }
-}
-
-/** A service of our own on this computer. It is loaded when somebody first calls, so it costs the start nothing. */
-export function serveOnDemand(port: NetServer, load: () => Promise<RequestListener>): { close(): void } {
-  let loading: Promise<RequestListener> | undefined
-  const server = createServer(async (request, response) => {
-    try {
-      loading ??= load()
-      const answer = await loading
-      await answer(request, response)
-    } catch {
-      if (response.headersSent) response.destroy()
-      else response.writeHead(500).end()
-    }
-  }).listen(port)
-  return {
-    close() {
-      server.closeAllConnections()
-      server.close()
-    },
   }
 }

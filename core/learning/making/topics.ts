@@ -103,7 +103,8 @@ interface Phrase {
   readonly written: string
 }
 
-const wordsOf = new Intl.Segmenter('zh', { granularity: 'word' })
+/** Making one takes longer than most of the core's start. */
+let wordsOf: Intl.Segmenter | undefined
 const isHan = (word: string) => /^\p{Script=Han}+$/u.test(word)
 const singular = (phrase: string) => phrase.replace(/(?<=[a-z]{3}[^s])s$/, '')
 
@@ -125,6 +126,7 @@ export const isPiece = (segment: string | undefined) =>
 /** With the pieces put together: "定点数" comes as "定" and "点数". */
 function* wordsIn(text: string): Generator<Pick<Intl.SegmentData, 'segment' | 'isWordLike'>> {
   let whole = ''
+  wordsOf ??= new Intl.Segmenter('zh', { granularity: 'word' })
   for (const { segment, isWordLike } of wordsOf.segment(text)) {
     const goesOn = isPiece(segment)
       ? whole.length > 0 && whole.length < 4
