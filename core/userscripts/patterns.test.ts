@@ -73,6 +73,7 @@ test('a header ends where it says, and its exclusions hold', () => {
 // @name      Better pages \r
 // @name:zh-CN 更好的网页
 // @match     https://example.com/*
+// @match     *://www.example.*/shown*
 // @include   /^https:\\/\\/other\\.test/
 // @exclude   *secret*
 // @grant     GM_getValue
@@ -92,7 +93,7 @@ test('a header ends where it says, and its exclusions hold', () => {
     {
       name: 'Better pages',
       names: { 'zh-cn': '更好的网页' },
-      matches: ['https://example.com/*'],
+      matches: ['https://example.com/*', '*://www.example.*/shown*'],
       grants: ['GM_getValue'],
       connects: ['api.test'],
       resources: [{ name: 'look', url: 'https://a.test/look.css#sha256=00' }],
@@ -110,8 +111,10 @@ test('a header ends where it says, and its exclusions hold', () => {
     'https://example.com/secret',
     'https://other.test/',
     'https://code.test/',
+    'https://www.example.net/shown?a',
+    'https://evil.test/www.example.net/shown',
   ]
-  assert.deepEqual(addresses.map(isCovered), [true, false, true, false])
+  assert.deepEqual(addresses.map(isCovered), [true, false, true, false, true, false])
   assert.equal(parseHeader('// ==UserScript==\n// @name Unfinished'), undefined)
 })
 

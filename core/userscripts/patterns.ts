@@ -35,14 +35,23 @@ export function readSites(header: ScriptHeader): ScriptSites {
       (pattern) => checkExpression(expressionOf(pattern) as string),
     )
   return {
-    included: [...usable('match', header.matches, readMatchPattern), ...globs(header.includes)],
-    excluded: [
-      ...usable('exclude-match', header.excludeMatches, readMatchPattern),
-      ...globs(header.excludes),
-    ],
+    included: [...usable('match', header.matches, readMatch), ...globs(header.includes)],
+    excluded: [...usable('exclude-match', header.excludeMatches, readMatch), ...globs(header.excludes)],
     includedExpressions: expressions('include', header.includes),
     excludedExpressions: expressions('exclude', header.excludes),
     leftOut,
+  }
+}
+
+const asterisksInHost = /^(?:\*|https?|http\*):\/\/[^/@\s]*\*[^/@\s]*\//i
+
+/** Many authors write hosts like `www.google.*`, which is no match pattern: everybody takes it as meant. */
+function readMatch(pattern: string): TestAddress {
+  try {
+    return readMatchPattern(pattern)
+  } catch (error) {
+    if (asterisksInHost.test(pattern)) return readGlob(pattern)
+    throw error
   }
 }
 
