@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { WrittenTask } from '../../../protocol/learning/concept_card.ts'
 import type { LearningTaskFailure } from '../../../protocol/learning/tasks.ts'
+import { cutText } from '../../../protocol/page_lengths.ts'
 import { ModelFailureError } from '../../ai/providers/model_failure.ts'
 import { failureOf } from '../../ai/runner/run_failure.ts'
 import type { Form, Question } from './ask_for.ts'
@@ -43,6 +44,9 @@ export interface FailedVerdict {
   readonly failure: LearningTaskFailure
 }
 
+/** Small models sometimes say the same for ever, and the way on stands below it. */
+const longestCorrection = 1500
+
 /** A free answer, by the person's own model. */
 export async function judgeWritten(
   { prompt, criteria, lesson }: JudgedTask,
@@ -60,7 +64,7 @@ export async function judgeWritten(
   }
   try {
     const { verdicts, correction } = await ask(question)
-    return { met: verdicts.map(({ isMet }) => isMet), correction }
+    return { met: verdicts.map(({ isMet }) => isMet), correction: cutText(correction, longestCorrection) }
   } catch (error) {
     // Whoever has broken it off asks again later.
     const failure = error instanceof ModelFailureError ? failureOf(error) : undefined
