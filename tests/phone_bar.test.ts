@@ -119,6 +119,8 @@ test('the keyboard on the screen never hides what it types into, be it in a fram
   const below = '<p style="height: 600px"><p><input><p style="height: 1900px">'
   const site = await startTestSite(t, {
     '/': `<meta name="viewport" content="width=device-width">${below}`,
+    '/order': `<meta name="viewport" content="width=device-width"><p style="height: 350px"><p><input><p style="height: 1900px">
+      <div style="position: fixed; inset: auto 0 0; height: 99px">Pay</div>`,
     '/form':
       '<meta name="viewport" content="width=device-width"><iframe height="2600" src="/to-other"></iframe>',
     '/to-other': (request, response) =>
@@ -135,6 +137,7 @@ test('the keyboard on the screen never hides what it types into, be it in a fram
     }, pixels)
   const comings = {
     '/': (window: Page) => window.setViewport({ ...size, height: 500 }),
+    '/order': (window: Page) => cover(window, 430),
     '/form': (window: Page) => cover(window, 430),
   }
   for (const [path, comeUp] of Object.entries(comings)) {
@@ -143,7 +146,11 @@ test('the keyboard on the screen never hides what it types into, be it in a fram
     const isInSight = async () => {
       const frame = page.frames().at(-1)
       const field = await frame?.waitForSelector('input')
-      return (await field?.isIntersectingViewport({ threshold: 1 })) ?? false
+      const isOnTop = await field?.evaluate((input) => {
+        const { x, bottom } = input.getBoundingClientRect()
+        return document.elementFromPoint(x + 9, bottom - 3) === input
+      })
+      return isOnTop === true && (await field?.isIntersectingViewport({ threshold: 1 }))
     }
     await eventually(isInSight, true)
     await (await page.frames().at(-1)?.$('input'))?.click()

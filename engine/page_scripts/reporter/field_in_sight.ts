@@ -48,9 +48,21 @@ function lineOf(node: Node | null | undefined): Element | null | undefined {
 function showWhole(element: Element): void {
   const watch = new IntersectionObserver(([seen]) => {
     watch.disconnect()
-    // Bars that the page keeps at its edges lie over what only just comes into sight.
-    if (seen && seen.intersectionRatio < 0.98)
+    if (seen && (seen.intersectionRatio < 0.98 || isBelowBar(element)))
       element.scrollIntoView({ block: 'center', behavior: 'instant' })
   })
   watch.observe(element)
+}
+
+/** The engine brings a field only just into sight, where bars that the page keeps at its edges lie over it. */
+function isBelowBar(element: Element): boolean {
+  const { left, width, top, bottom } = element.getBoundingClientRect()
+  return [top + 1, bottom - 1].some((y) => {
+    let over = document.elementFromPoint(left + width / 2, y)
+    while (over && !over.contains(element)) {
+      if (/fixed|sticky/.test(getComputedStyle(over).position)) return true
+      over = over.parentElement
+    }
+    return false
+  })
 }
