@@ -44,7 +44,7 @@ test('whoever goes on by keys alone can type in the page: after a refused file, 
   await eventually(() => whoHasKeyboard(second.window), 'controlledframe')
 })
 
-test('whoever taps one tab after the other can type in each', async (t) => {
+test('whoever taps tabs, also the one in front, can type in the page', async (t) => {
   const site = await startTestSite(t, { '/1': '<title>One</title>', '/2': '<title>Two</title>' })
   const { window, chromium } = await openTestBrowser(t, { urls: [site.url('/1'), site.url('/2')] })
   const pageAt = async (path: string) =>
@@ -52,10 +52,10 @@ test('whoever taps one tab after the other can type in each', async (t) => {
   const pages = { One: await pageAt('/1'), Two: await pageAt('/2') }
   const untilTyping = (page: Page) => page.waitForFunction('document.hasFocus()', { polling: 20 })
   await untilTyping(pages.Two)
-  // The engine mixes up two pages only now and then.
-  for (let turn = 0; turn < 12; turn++)
-    for (const [title, page] of Object.entries(pages)) {
+  // The engine mixes up who has the keyboard only now and then.
+  for (let turn = 0; turn < 10; turn++)
+    for (const title of ['One', 'One', 'Two', 'Two'] as const) {
       await window.locator(`[data-testid="browser-desktop-tab-strip"] ::-p-text(${title})`).click()
-      await untilTyping(page)
+      await untilTyping(pages[title])
     }
 })

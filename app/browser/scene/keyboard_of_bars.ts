@@ -13,6 +13,7 @@ export function returnKeyboardFromBars(scene: HTMLElement): () => void {
   let isPressed = false
   const press = () => {
     isPressed = true
+    addEventListener('pointerup', () => setTimeout(bringToPage, 0), { capture: true, once: true })
   }
   const pressKey = ({ key }: KeyboardEvent) => {
     if (key === 'Tab') isPressed = false
@@ -25,6 +26,11 @@ export function returnKeyboardFromBars(scene: HTMLElement): () => void {
     if (!isPressed || !isInBars || store.get(workspaceDestinationProvider) !== 'fullscreen') return
     // The press still has to become a click.
     setTimeout(() => document.activeElement === target && stage.giveKeyboard(), 0)
+  }
+  // After a press the engine may bring it back by itself, and then only as far as the page's element.
+  const bringToPage = () => {
+    const isAtElement = document.activeElement?.localName === 'controlledframe'
+    if (isAtElement && document.hasFocus()) stage.giveKeyboard()
   }
   const goOnInFront = () => document.activeElement === document.body && stage.giveKeyboard()
   // A chat that leads to another tab gives the keyboard back to the page that was below it.
