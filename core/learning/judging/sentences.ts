@@ -40,7 +40,7 @@ export const isCode =
 
 /** A formula that can't be read leaves one: "if denotes the mean of , then". */
 const hasHole =
-  /\p{L} [.,](?: |$)|\. ?\.$|(?<![\p{L}\d])\S{1,2} !$|\ufffd|\s\|\s|\s{4}|\p{Script=Han} [，。、；]| \p{Script=Han} \p{Script=Han}|[，,] ?=/u
+  /\p{L} [.,](?: |$)|[(（] ?[,，]|[\d.] ?\. ?\.$|\d \.$|(?:(?<![\p{L}\d])\S{1,2}|\p{Script=Han}) !$|\ufffd|\s\|\s|\s{4}|\p{Script=Han} [，。、；]| \p{Script=Han} \p{Script=Han}|[，,] ?=/u
 
 export const wholeSentencesIn = (text: string) => sentencesIn(text).filter(isWholeSentence)
 
@@ -126,12 +126,11 @@ export function gapsIn(sentences: readonly string[], language: LearningLanguage)
       isCut: isPiece(all[at - 1]?.segment) || isPiece(all[at + 1]?.segment),
     }))
     const [longest] = segments
-      .filter(({ word, isWordLike }) => isWordLike && isLongEnough(word))
+      .filter(({ word, isWordLike, isCut }) => isWordLike && !isCut && isLongEnough(word))
       .filter(({ word, index }) => sentence[index - 1] !== '\\' && read.includes(word))
       .filter(({ word }) => whole.split(word).length === 2)
       .toSorted(
         (one, other) =>
-          Number(one.isCut) - Number(other.isCut) ||
           Number(isNaming(other.word)) - Number(isNaming(one.word)) ||
           other.word.length - one.word.length ||
           other.index - one.index,

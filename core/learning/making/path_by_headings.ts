@@ -128,7 +128,7 @@ function pointOf(group: readonly LearningPassage[]): string | undefined {
 }
 
 const aboveText =
-  /^(?!\d{4}[.年/-]|.*(?: {3}|[，；,;=|{}]|\/\/|\d\.\d\d|[(（] ?[A-D]? ?[)）]))(?:[\p{Lu}“"].*\s.*\p{L}{3}.*|.*\p{Script=Han}{4}.*)[\p{L}\p{N})）》”:：]$/u
+  /^(?!\d{4}[.年/-]|[^(（]*[)）]|.*(?: {3}|[，；,;=|{}]|\/\/|\d\.\d\d|[(（] ?[A-D]? ?[)）]))(?:[\p{Lu}“"].*\s.*\p{L}{3}.*|.*\p{Script=Han}{4}.*)[\p{L}\p{N})）》”:：]$/u
 
 /** Such as the list, the table or the listing that comes next. */
 const announces = ({ text }: LearningPassage) => /[:：]$/u.test(text.trim())

@@ -36,7 +36,7 @@ export interface Line {
 
 const cellEnd = '\u0000'
 /** Behind a number or "第一章" there is room, too. */
-const endsWithWord = /\p{L}{2}[)）]?(?<!第.{1,4}[章节節篇回讲講课課])$/u
+const endsWithWord = /\p{L}{2}[)）?]?(?<!第.{1,4}[章节節篇回讲講课課])$/u
 /** In letters. Whatever has read a scanned page leaves much room between some of its words. */
 const widestSpace = 3
 

@@ -34,7 +34,11 @@ export async function outlineOf(document: PDFDocumentProxy): Promise<OutlineEntr
   // A broken list is no reason to refuse the text.
   await collect((await document.getOutline().catch(() => null)) ?? [], 1)
   const kinds = new Set(entries.map(({ title }) => title.replace(/\d+/g, '')))
-  return kinds.size < 2 ? [] : entries.sort((one, other) => one.page - other.page || one.top - other.top)
+  // A program that has guessed them cuts off what is too long for a title.
+  const areGuessed = entries.some(({ title }) => /\S{3}\.\.\.$/.test(title) && title.length > 40)
+  return kinds.size < 2 || areGuessed
+    ? []
+    : entries.sort((one, other) => one.page - other.page || one.top - other.top)
 }
 
 async function placeOf(document: PDFDocumentProxy, dest: Item['dest']) {
@@ -142,6 +146,8 @@ function isTitle(text: string, title: string): boolean {
     (one, other) => one.length - other.length,
   )
   return (
-    shorter !== '' && longer.endsWith(shorter) && number.test(longer.slice(0, longer.length - shorter.length))
+    /\p{L}|^\d{2}/u.test(shorter) &&
+    longer.endsWith(shorter) &&
+    number.test(longer.slice(0, longer.length - shorter.length))
   )
 }
