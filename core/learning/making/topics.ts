@@ -1,6 +1,6 @@
 /** Words that every text has, and those with which people talk about a text. They name nothing. */
 const commonWords = new Set(
-  `thank thanks yay wow hey guys fuck fucked fucking shit shitty dick ass crap poop var const int char void null true false arguments led wrong inner outer http https www com org html himself herself ourselves situation manner ability approach div a about above across actual actually after again against all almost alone along already alright also although always am among an and
+  `smallest largest biggest highest lowest longest shortest fastest greatest feel feels felt million thank thanks yay wow hey guys fuck fucked fucking shit shitty dick ass crap poop var const int char void null true false arguments led wrong inner outer http https www com org html himself herself ourselves situation manner ability approach div a about above across actual actually after again against all almost alone along already alright also although always am among an and
   another any anyone anything are around as ask asked at away back based be became because become been before began begin behind being below
   best better between beyond big bit both bring but by call called came can cannot case cases certain certainly chapter clear clearly come
   comes common could course current currently data-driven day days describe described did didn’t different discuss do does doesn’t doing done

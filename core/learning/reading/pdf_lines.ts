@@ -181,6 +181,7 @@ const withoutSpreading = (text: PdfText): PdfText =>
 const lettersTogether = (text: string) => text.replaceAll(' ', '').replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ')
 
 const accents: Readonly<Record<string, string>> = {
+  '`': '\u0300',
   '¨': '\u0308',
   '´': '\u0301',
   ˆ: '\u0302',
@@ -190,7 +191,7 @@ const accents: Readonly<Record<string, string>> = {
 }
 /** Others stand for themselves, in code and before footnotes. */
 const accented =
-  /¨[aeiouyıAOU]|´[aeiouycnszıAEIOU]|(?<=\p{Script=Latin})ˆ[aeiouı]|(?<=\p{Script=Latin})˜[aon]|ˇ[cszrenCSZR]|˚[auAU]/gu
+  /(?<=\p{L}{2})`[aeiou](?=\p{L})|¨[aeiouyıAOU]|´[aeiouycnszıAEIOU]|(?<=\p{Script=Latin})ˆ[aeiouı]|(?<=\p{Script=Latin})˜[aon]|ˇ[cszrenCSZR]|˚[auAU]/gu
 
 /** TeX draws them first, and the letter below: "G¨odel". */
 const withAccents = (text: string) =>

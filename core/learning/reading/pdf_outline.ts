@@ -104,13 +104,15 @@ function placeAmong(
   const isThere = ({ page: own = 0 }: Block) => own >= page
   const from = blocks.findIndex(isThere)
   if (from < 0) return { at: blocks.length, count: 0 }
-  for (let at = from; blocks[at]?.page === page; at++) {
-    if (taken.has(at)) continue
-    for (let count = 1; count <= mostLines; count++) {
-      const lines = blocks.slice(at, at + count).map(({ text }) => text)
-      if (isTitle(lines.join(' '), title)) return { at, count }
+  // A list above may say the same.
+  for (const looksLikeTitle of [true, false])
+    for (let at = from; blocks[at]?.page === page; at++) {
+      if (taken.has(at) || (looksLikeTitle && blocks[at]?.level === undefined)) continue
+      for (let count = 1; count <= mostLines; count++) {
+        const lines = blocks.slice(at, at + count).map(({ text }) => text)
+        if (isTitle(lines.join(' '), title)) return { at, count }
+      }
     }
-  }
   const isEnd = (block: Block, at: number) =>
     block.page === page && block.level !== undefined && !taken.has(at) && titleAtEnd(block.text, title)
   const end = blocks.findIndex(isEnd)

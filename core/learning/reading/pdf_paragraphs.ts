@@ -2,7 +2,7 @@ import { isChapterHeading } from './chapter_heading.ts'
 import { asPoint, beginsPoint } from './list_points.ts'
 import { withoutFurniture } from './pdf_furniture.ts'
 import { areaOf, joined, type Line, type LinesOfPage, middle, usualStepOf } from './pdf_lines.ts'
-import { titleFinder } from './pdf_titles.ts'
+import { isTheorem, namesPart, titleFinder } from './pdf_titles.ts'
 import { around, type Block } from './read_material.ts'
 
 export interface PageLines extends LinesOfPage {
@@ -23,32 +23,6 @@ const numbered = /^(?:§ ?)?(?:\d{1,2}(?:\.\d{1,2})*\.?|[IVX]{1,5}\.|[A-H] ?\.) 
 /** Whoever has read a scanned page by its looks has another size for each line. */
 const manySizes = 50
 const mostLevels = 3
-const date = /^(?:\p{L}{3,9}\.? \d{1,2}, \d{4}|\d{1,2}\.? \p{L}{3,9} \d{4}|\d{4} ?[年./-].{1,8})$/u
-/** Such as "By A. Reed", "T. HILL, ADA B. REED". */
-const author =
-  /^[Bb]y \p{Lu}|^(?:\p{Lu}\p{Ll}+ ){5,}\p{Lu}\p{Ll}+$|(?:^|[\s,])\p{Lu}\. ?\p{Lu}\p{L}+,|, \p{Lu}\p{L}+ \p{Lu}\. ?\p{Lu}/u
-/**
- * An index has a letter above each of its parts. Formulas are large, too, and so are sentences on slides, the names of authors
- * and the numbers of figures.
- */
-function namesPart(text: string): boolean {
-  const hasWord =
-    /\p{Script=Han}|(?!(\p{Lu})\1+(?!\p{L}))\p{Lu}{2}|(?![B-DF-HJ-NP-TV-XZb-df-hj-np-tv-xz]+\b)\p{L}{3}/u.test(
-      text,
-    )
-  return (
-    hasWord &&
-    !/[.…·]{4}|-{3}|^[^(（]{3,}[)）]|，.*，|[−∂∫∑√±]/.test(text) &&
-    !date.test(text) &&
-    !author.test(text) &&
-    !/^(?:(?:Table|Fig(?:ure|\.)|图|表) ?\d+[\d.-]*$|(?:\p{Lu}\. ?){2,4}\p{Lu}\p{L}|\p{Ll}\S*(?: \S+){4}|(?:\S+ ){12}.*\.$)/u.test(
-      text,
-    ) &&
-    /^(?!\p{Ll}.*[.,;]$|\p{Ll}+(?: \d+)?$|\p{Ll}\s|[(（]\s)[\p{L}\p{N}“"‘'(（《「§¿¡#][^=]*[^=，。；]$/u.test(
-      text,
-    )
-  )
-}
 
 /** A PDF knows only where letters stand. Paragraphs and headings are what they look like. */
 export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
@@ -67,6 +41,7 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
     const usualStep = usualStepOf(page.lines)
     const titles = titlesOf(page.lines)
     const edgeOf = edgesOf(page, usualEdge)
+    const isSlide = page.width > page.height * 1.2 || body >= sizeOnSlides
     const own = groupsOf(page.lines, { usualStep, edgeOf, isTitle: (line) => titles.has(line) }).map(
       (lines): PdfBlock => {
         const [first] = lines as [Line]
@@ -75,7 +50,11 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
         const isNumbered = numbered.test(text)
         const isShort = text.length <= (isNumbered || page.number < 3 ? longestNumbered : longestHeading)
         const isHeading =
-          titles.has(first) && isShort && namesPart(text) && (areExact || isNumbered || page.number === 1)
+          titles.has(first) &&
+          isShort &&
+          namesPart(text) &&
+          (isSlide || !isTheorem.test(text)) &&
+          (areExact || isNumbered || page.number === 1)
         const depth = isLarge(first) ? larger.indexOf(Math.round(first.size)) : larger.length
         const level = isHeading ? Math.min(depth + 1, mostLevels) : isChapterHeading(text) ? 1 : undefined
         const isOpen =
@@ -83,7 +62,7 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
         return { text, level, page: page.number, area: areaOf(lines, page), size: first.size, isOpen }
       },
     )
-    return page.width > page.height * 1.2 || body >= sizeOnSlides ? withOneTitle(own) : own
+    return isSlide ? withOneTitle(own) : own
   })
   return withoutTornSentences(withoutNames(blocks), body * 1.35).flatMap(abstractApart)
 }

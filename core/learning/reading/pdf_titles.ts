@@ -55,3 +55,34 @@ function linesSetOff(lines: readonly Line[], bodyFonts: ReadonlySet<string>): Li
 /** It begins as one, has a word in it, and no sign ends it. Listings have numbers before their lines, too. */
 const looksLikeTitle =
   /^(?!\d+ \p{Ll})(?=.*(?:\p{L}{3}|\p{Script=Han}{2}))[\p{Lu}\p{N}\p{Script=Han}“"§].*[\p{L}\p{N})）?？]$/u
+
+const date = /^(?:\p{L}{3,9}\.? \d{1,2}, \d{4}|\d{1,2}\.? \p{L}{3,9} \d{4}|\d{4} ?[年./-].{1,8})$/u
+/** Such as "By A. Reed", "T. HILL, ADA B. REED", "Ada B. Reed Sea Laboratories", and what else papers say of themselves. */
+const author =
+  /^(?:CR Categor|Categories and|General Terms|Key ?words|关键词)|\p{Lu}\. ?\p{Lu}\p{Ll}+ .*(?:Universit|Institut|Laborator)|^[Bb]y \p{Lu}|^(?:\p{Lu}\p{Ll}+ ){5,}\p{Lu}\p{Ll}+$|(?:^|[\s,])\p{Lu}\. ?\p{Lu}\p{L}+,|, \p{Lu}\p{L}+ \p{Lu}\. ?\p{Lu}/u
+/**
+ * An index has a letter above each of its parts. Formulas are large, too, and so are sentences on slides, the names of authors
+ * and the numbers of figures.
+ */
+export function namesPart(text: string): boolean {
+  const hasWord =
+    /\p{Script=Han}|(?!(\p{Lu})\1+(?!\p{L}))\p{Lu}{2}|(?![B-DF-HJ-NP-TV-XZb-df-hj-np-tv-xz]+\b)\p{L}{3}/u.test(
+      text,
+    )
+  return (
+    hasWord &&
+    !/[.…·]{4}|-{3}|^[^(（]{3,}[)）]|，.*，|[−∂∫∑√±≫≪]/.test(text) &&
+    !date.test(text) &&
+    !author.test(text) &&
+    !/^(?:(?:Table|Fig(?:ure|\.)|图|表) ?\d+[\d.-]*$|(?:\p{Lu}\. ?){2,4}\p{Lu}\p{L}|\p{Ll}\S*(?: \S+){4}|(?:\S+ ){12}.*\.$)/u.test(
+      text,
+    ) &&
+    /^(?!\p{Ll}.*[.,;]$|\p{Ll}+(?: \d+)?$|\p{Ll}\s|[(（]\s)[\p{L}\p{N}“"‘'(（《「§¿¡#][^=]*[^=，。；]$/u.test(
+      text,
+    )
+  )
+}
+
+/** In a text they belong to the part in which they stand. */
+export const isTheorem =
+  /^(?:theorem|lemma|corollary|proposition|proof|definition|定理|引理|推论|定义|证明) ?\d/i

@@ -136,7 +136,7 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
 const longestHeading = 200
 /** It belongs to what stands above it, and says nothing of it. */
 const label =
-  /^(?:(?:an? )?examples?|output|input|sample (?:in|out)put|note|solution|answer|syntax|code|hint|示例|例子|举例|例|输出|输入|运行结果|注意|说明|解|解析|答案|代码|语法|(?:any )?questions ?\?+|thank you.{0,20}|slide number)(?: ?[(（]?\d{1,2}[)）]?)?$/i
+  /^(?:(?:an? )?examples?|output|input|sample (?:in|out)put|note|solution|answer|syntax|code|hint|示例|例子|举例|例|输出|输入|运行结果|注意|说明|解|解析|答案|代码|语法|(?:any )?questions ?\?+|thank you.{0,20}|slide number)(?: ?[(（]?\d[\d.-]{0,7}[)）]?)?$/i
 const dateOrAddress =
   /^(?:https?:\/\/\S+|(?:19|20)\d\d ?年(?: ?\d{1,2} ?月)?(?: ?\d{1,2} ?日)?|(?:\d{1,2} )?\p{Lu}\p{Ll}{2,8}\.?(?: \d{1,2}(?: ?[-–] ?\d{1,2})?)?,? (?:19|20)\d\d(?: [•·|].*)?)$/u
 /** The mark of a point on a slide, a picture by its name, a colon or a dash, and what pages have there to press. */
