@@ -1,10 +1,11 @@
 import { useState } from 'react'
+import { cutText } from '../../../protocol/page_lengths.ts'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { GlassSwitch } from '../../design/controls/GlassSwitch.tsx'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
 import { pair, useTexts } from '../../l10n/l10n.ts'
 import styles from './NewNotebookSheet.module.css'
-import { NotebookNameField } from './NotebookNameField.tsx'
+import { longestName, NotebookNameField } from './NotebookNameField.tsx'
 
 export interface NewNotebook {
   /** Never blank. */
@@ -13,11 +14,17 @@ export interface NewNotebook {
   readonly hasPage: boolean
 }
 
+interface NewNotebookSheetProps {
+  /** Of the page in front, if it is offered: most such notebooks are called like it. */
+  readonly pageTitle: string | undefined
+}
+
 /** Closes its sheet with a `NewNotebook`. */
-export function NewNotebookSheet({ offersPage }: { readonly offersPage: boolean }) {
+export function NewNotebookSheet({ pageTitle }: NewNotebookSheetProps) {
+  const offersPage = pageTitle !== undefined
   const texts = useTexts().browser.pageMenu.createNotebook
   const dismiss = useDismissEnclosingSheet()
-  const [text, setText] = useState('')
+  const [text, setText] = useState(cutText(pageTitle ?? '', longestName))
   const [hasPage, setHasPage] = useState(offersPage)
   const name = text.trim()
   const addsPage = pair('同时加入当前页面', 'Add the page in front')

@@ -8,13 +8,15 @@ interface NotebookNameFieldProps
   readonly 'data-testid': string
 }
 
+export const longestName = 80
+
 /** A name that is there already is selected: most people write another one. */
 export function NotebookNameField(props: NotebookNameFieldProps) {
   return (
     <OneLineInput
       {...props}
       className={styles.field ?? ''}
-      maxLength={80}
+      maxLength={longestName}
       aria-label={props.placeholder}
       onFocus={(event) => event.currentTarget.select()}
     />

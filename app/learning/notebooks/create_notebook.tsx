@@ -1,8 +1,11 @@
 import { CircleCheck } from 'lucide-react'
 import type { LearningNotebook } from '../../../protocol/learning/notebooks.ts'
+import { titleText } from '../../browser/tabs/tab_state.ts'
+import { activeTabProvider } from '../../browser/workspace/workspace.ts'
 import { presentActionError } from '../../design/overlays/action_errors.ts'
 import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
 import { currentTranslations } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
 import { learningRepository } from '../learning_repository.ts'
 import { type NewNotebook, NewNotebookSheet } from './NewNotebookSheet.tsx'
 import { endNotice, tell } from './notices.ts'
@@ -13,13 +16,13 @@ const texts = () => currentTranslations().browser.pageMenu.createNotebook
 
 /** Asks for a name. None when the person thought better of it, or when it failed, which they have been told. */
 export async function createNotebook(): Promise<LearningNotebook | undefined> {
-  return (await askAndCreate(false))?.notebook
+  return (await askAndCreate(undefined))?.notebook
 }
 
-async function askAndCreate(offersPage: boolean) {
+async function askAndCreate(pageTitle: string | undefined) {
   const wanted = await showGlassSheet<NewNotebook>(() => ({
     title: texts().title,
-    children: <NewNotebookSheet offersPage={offersPage} />,
+    children: <NewNotebookSheet pageTitle={pageTitle} />,
   }))
   if (wanted === undefined) return undefined
   const created = await learningRepository.createNotebook(wanted.name)
@@ -31,7 +34,8 @@ async function askAndCreate(offersPage: boolean) {
 export async function createFromMenu(page: PageSource): Promise<void> {
   endNotice()
   const putInto = page.findFile || page.extractText ? takePage(page) : undefined
-  const created = await askAndCreate(putInto !== undefined)
+  const tab = store.get(activeTabProvider)
+  const created = await askAndCreate(putInto && (tab ? titleText(tab) : ''))
   if (!created) return
   const { notebook, hasPage } = created
   if (putInto && hasPage) return putInto(notebook.id)
