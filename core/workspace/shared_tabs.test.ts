@@ -18,11 +18,12 @@ function openTab({ db }: TestDevice, url: string, type = 'normal'): number {
   return tab
 }
 
-test("each device sees the others' tabs as they were at their last run, and none of an assistant or a start page", async () => {
+test("each device sees the others' tabs as they were at their last run, and none of an assistant or our own pages", async () => {
   const cloud = new MemoryCloud()
   const [one, two] = [new TestDevice(cloud), new TestDevice(cloud)]
   const closed = openTab(one, 'https://a.test/page')
   openTab(one, 'vexlan://home')
+  openTab(one, 'vexlan://bookmarks')
   openTab(one, 'file:///home/ann/letter.html')
   openTab(one, 'https://assistant.test/', 'agent')
   const read = ({ db }: TestDevice) =>

@@ -25,8 +25,8 @@ interface DeviceRow {
 const place = { category: 'tabs', screens: 'device_tabs' } as const
 const iconUse = { pixelSize: 32, minimumPixelSize: 16, colorScheme: 'light' } as const
 const mostTabs = 500
-/** What every device has anyway. */
-const everywhere = ['vexlan://home', 'vexlan://onboarding']
+/** Our own pages are on every device anyway. */
+const isShared = ({ url }: { readonly url: string }) => /^https?:/i.test(url)
 
 /** Each device tells of its own tabs. Nobody changes those of another. */
 export const sharedDeviceTabs = new SharedRows({
@@ -54,9 +54,7 @@ function readOwnTabs(db: ReadableDb): SharedTab[] {
       WHERE type = 'normal' ORDER BY last_active_at_ms DESC LIMIT ?`,
     mostTabs,
   )
-  return tabs
-    .map((tab) => ({ ...tab, url: withoutPdfViewer(tab.url) }))
-    .filter(({ url }) => /^(https?|vexlan):/i.test(url) && !everywhere.includes(url))
+  return tabs.map((tab) => ({ ...tab, url: withoutPdfViewer(tab.url) })).filter(isShared)
 }
 
 function tellOwnTabs(db: WritableDb, deviceName: string): void {
@@ -98,16 +96,14 @@ export function readOtherDeviceTabs(db: WritableDb): CloudDeviceTabs[] {
   )
   return rows.map(({ id, name, told_at_ms, tabs }) => ({
     device: { deviceId: id, deviceName: name, updatedAtMs: told_at_ms, isThisDevice: false },
-    tabs: (JSON.parse(tabs) as readonly SharedTab[])
-      .filter(({ url }) => /^(https?|vexlan):/i.test(url))
-      .map((tab) => ({
-        tabId: tab.id,
-        url: tab.url,
-        title: tab.title ?? undefined,
-        isLocked: false,
-        lastActiveAtMs: tab.activeAtMs,
-        icon: iconOf(db, tab.icon),
-      })),
+    tabs: (JSON.parse(tabs) as readonly SharedTab[]).filter(isShared).map((tab) => ({
+      tabId: tab.id,
+      url: tab.url,
+      title: tab.title ?? undefined,
+      isLocked: false,
+      lastActiveAtMs: tab.activeAtMs,
+      icon: iconOf(db, tab.icon),
+    })),
   }))
 }
 

@@ -1,13 +1,8 @@
 import type { CloudTabRecord } from '../../../protocol/sync.ts'
 import { IconPicture, SiteIcon } from '../../browser/site_icons/SiteIcon.tsx'
-import { resolveInternalPage } from '../../browser/tabs/internal_pages.ts'
-import { ownPageIcons } from '../../browser/tabs/TabIcon.tsx'
-import { IconTile } from '../../design/pieces/IconTile.tsx'
 
 /** As the other device has it; this one may never have been on the site. */
 export function CloudTabIcon({ tab, size }: { readonly tab: CloudTabRecord; readonly size: number }) {
   const { icon, url, title } = tab
-  const ownIcon = ownPageIcons[resolveInternalPage(url)]
-  if (ownIcon) return <IconTile icon={ownIcon} size={size} />
   return icon ? <IconPicture png={icon} size={size} /> : <SiteIcon url={url} title={title} size={size} />
 }

@@ -3,8 +3,7 @@ import { test } from 'node:test'
 import '../../../tests/test_window.ts'
 import type { CloudDevice } from './cloud_tabs.ts'
 
-const { setAppLocale } = await import('../../l10n/l10n.ts')
-const { findTabs, previewOf, withOwnNames } = await import('./cloud_tab_lists.ts')
+const { findTabs, previewOf } = await import('./cloud_tab_lists.ts')
 
 const device = (name: string, ...titles: readonly string[]): CloudDevice => ({
   ...{ id: name, name, updatedAtMs: 0 },
@@ -29,13 +28,4 @@ test('every word is looked for in device, title and address', () => {
   assert.deepEqual(found('laptop'), [['Laptop', 'b1', 'foo bar']])
   assert.deepEqual(found('laptop a1'), [])
   assert.equal(found(' ').length, 2)
-})
-
-test('our own pages are called as on this device', async () => {
-  const tabs = device('Desk', 'a page').tabs.flatMap((tab) => [tab, { ...tab, url: 'vexlan://bookmarks' }])
-  const titles = () => withOwnNames(tabs).map(({ title }) => title)
-  await setAppLocale('en')
-  assert.deepEqual(titles(), ['a page', 'Bookmarks'])
-  await setAppLocale('zh')
-  assert.deepEqual(titles(), ['a page', '书签'])
 })

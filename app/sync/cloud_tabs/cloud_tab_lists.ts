@@ -1,6 +1,3 @@
-import type { CloudTabRecord } from '../../../protocol/sync.ts'
-import { resolveInternalPage } from '../../browser/tabs/internal_pages.ts'
-import { ownPageName } from '../../browser/tabs/own_page_names.ts'
 import type { CloudDevice } from './cloud_tabs.ts'
 
 export const previewLength = 3
@@ -11,11 +8,6 @@ export function previewOf(devices: readonly CloudDevice[]) {
   return places
     .flatMap((at) => devices.flatMap((device) => (device.tabs[at] ? [{ device, tab: device.tabs[at] }] : [])))
     .slice(0, previewLength)
-}
-
-/** The browser's own pages are called what they are called here: another device may speak another language. */
-export function withOwnNames(tabs: readonly CloudTabRecord[]): readonly CloudTabRecord[] {
-  return tabs.map((tab) => ({ ...tab, title: ownPageName(resolveInternalPage(tab.url)) ?? tab.title }))
 }
 
 /** Every word has to occur, in the device's name, the title or the address. */

@@ -3,14 +3,13 @@ import type { CloudTabRecord } from '../../../protocol/sync.ts'
 import { activeWindowProvider, openTab } from '../../browser/workspace/workspace.ts'
 import { runRepositoryAction, throwFailure } from '../../core_bridge/runtime/repository_support.ts'
 import { presentActionError } from '../../design/overlays/action_errors.ts'
-import { appLocaleProvider, currentTranslations } from '../../l10n/l10n.ts'
+import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { displayNameFor } from '../devices/device_directory.ts'
 import { deviceDirectoryProvider } from '../devices/sync_devices.ts'
 import { type Loaded, loadedSource } from '../loaded_source.ts'
 import { isSyncActiveProvider, syncStatusProvider } from '../service/sync_status.ts'
 import { syncCalls } from '../sync_calls.ts'
-import { withOwnNames } from './cloud_tab_lists.ts'
 
 export interface CloudDevice {
   readonly id: string
@@ -36,14 +35,13 @@ export const otherDeviceTabsProvider = loadedSource(async (get) => {
 export const cloudTabsProvider = atom((get): Loaded<readonly CloudDevice[]> => {
   const { value = [], ...answer } = get(otherDeviceTabsProvider)
   const listed = get(deviceDirectoryProvider)
-  get(appLocaleProvider)
   const known = value.map(({ device }) => [device.deviceId, device.deviceName] as const)
   const directory = new Map([...known, ...listed])
   const devices = value.map(({ device, tabs }) => ({
     id: device.deviceId,
     name: displayNameFor(directory, device.deviceId, device.deviceName),
     updatedAtMs: Number(device.updatedAtMs),
-    tabs: withOwnNames(tabs),
+    tabs,
   }))
   return { ...answer, value: devices.filter(({ tabs }) => tabs.length > 0) }
 })
