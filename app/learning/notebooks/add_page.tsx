@@ -7,7 +7,7 @@ import { type PageSource, takePage } from './take_page.tsx'
 /** Puts what is in front into a notebook of the person's choice. */
 export async function addPageToNotebook(source: PageSource): Promise<void> {
   endNotice()
-  const putInto = takePage(source)
+  const { putInto } = takePage(source)
   const notebookId = await showGlassSheet<string>(() => ({
     title: currentTranslations().browser.pageMenu.pickNotebook.title,
     children: <ChooseNotebookSheet />,

@@ -6,6 +6,7 @@ import { presentActionError } from '../../design/overlays/action_errors.ts'
 import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
+import { within } from '../../userscripts/runtime/time_limit.ts'
 import { learningRepository } from '../learning_repository.ts'
 import { type NewNotebook, NewNotebookSheet } from './NewNotebookSheet.tsx'
 import { endNotice, tell } from './notices.ts'
@@ -30,15 +31,20 @@ async function askAndCreate(pageTitle: string | undefined) {
   return created.outcome === 'success' ? { notebook: created.value, hasPage: wanted.hasPage } : undefined
 }
 
+/** Nobody waits for a better name than the tab's. */
+const soonMs = 300
+
 /** Whoever begins one at a page mostly does so for that page. */
 export async function createFromMenu(page: PageSource): Promise<void> {
   endNotice()
-  const putInto = page.findFile || page.extractText ? takePage(page) : undefined
+  const taken = page.findFile || page.extractText ? takePage(page) : undefined
   const tab = store.get(activeTabProvider)
-  const created = await askAndCreate(putInto && (tab ? titleText(tab) : ''))
+  const tabTitle = tab ? titleText(tab) : ''
+  const title = within(soonMs, taken?.articleTitle() ?? Promise.resolve(tabTitle)).catch(() => tabTitle)
+  const created = await askAndCreate(taken && (await title))
   if (!created) return
   const { notebook, hasPage } = created
-  if (putInto && hasPage) return putInto(notebook.id)
+  if (taken && hasPage) return taken.putInto(notebook.id)
   tell(CircleCheck, texts().success, {
     action: {
       label: currentTranslations().notebookDetail.flow.openNotebook,

@@ -21,16 +21,25 @@ const texts = () => currentTranslations().learningCollection
 
 export type PageSource = Pick<TabPresentation, 'findFile' | 'extractText'>
 
+interface TakenPage {
+  /** Without the name of its site. A document has none. */
+  articleTitle(): Promise<string> | undefined
+  readonly putInto: (notebookId: string) => Promise<void>
+}
+
 /**
  * Reads what is in front, a document as the file it is, a page as its article, and answers what puts it into a notebook:
  * the page may be another one by the time that somebody has chosen which.
  */
-export function takePage({ findFile, extractText }: PageSource): (notebookId: string) => Promise<void> {
+export function takePage({ findFile, extractText }: PageSource): TakenPage {
   const file = findFile?.()
   const article = findFile ? undefined : extractText?.()
   file?.catch(() => {})
   article?.catch(() => {})
-  return (notebookId) => putInto(notebookId, file, article)
+  return {
+    articleTitle: () => article?.then(({ title }) => title),
+    putInto: (notebookId) => putInto(notebookId, file, article),
+  }
 }
 
 type PageFile = ReturnType<NonNullable<PageSource['findFile']>>

@@ -16,14 +16,16 @@ interface PractisedPassage {
 
 /** Where no model has taken part, the card asks the same everywhere: what the text itself says is asked instead. */
 export function activitiesOfPassage(passage: PractisedPassage): readonly SolvedActivity[] {
-  const { id, text, conceptIds, language } = passage
+  const { id, text, conceptIds, materialName, language } = passage
+  const question = recallPrompt(passage)
   const common = { conceptIds, context: undefined }
   const recall: SolvedActivity = {
     activity: {
       ...common,
       id: `${id}/recall`,
-      context: passage.materialName,
-      prompt: recallPrompt(passage),
+      // An article is mostly called like its first passage.
+      context: materialName === question ? undefined : materialName,
+      prompt: question,
       content: Content.of.recall({ answer: text, hint: '' }),
       answerFormat: 'rating',
     },
