@@ -452,6 +452,75 @@ test('a manual is read from its first chapter to its last, not only the longest 
   assert.equal(known, 'Name\n…\n漢字(かんじ)です\nOptions\n…\nExamples\nrun it\n…')
 })
 
+test('of an interface, each line that declares something is read, also where all its names are links', async (t) => {
+  const words = 'Some words of a longer text, which goes on, as articles do, for quite a while.'
+  const method = (name: string, text: string) =>
+    `<details open><summary><section><h4 class="code">fn <a href="/${name}">${name}</a>(&amp;<a href="/Self">self</a>) -> <a href="/Next">Next</a></h4></section></summary>
+      <div>${text} <a href="/${name}">Read more</a></div></details>`
+  const site = await startTestSite(t, {
+    '/': `<!doctype html><title>Chain - Manual</title><style>.code, code { font-family: monospace }
+        p code { display: inline-block; white-space: pre-wrap } .label { display: none }</style>
+      <nav><h2>Chain</h2><a href="/">${words}</a></nav><main><h1>Struct Chain</h1>
+      <pre>pub struct Chain { <span class="comment">/* private */</span> }</pre>
+      <details open><summary class="label">Expand</summary><div><p>Links <code>A</code>, then <code>B</code>.</p></div></details>
+      <h2 id="made">Made by</h2><div>${method('chain', 'Chains two.')}${method('rev', 'Turns it.')}</div>
+      <h2 id="traits">Traits</h2><div>${method('next', words.repeat(20))}${method('fold', `<p>${words}</p>`.repeat(9))}${method('last', 'Ends it.')}</div></main>`,
+  })
+  const page = await ScriptedPage.open()
+  await page.load(site.url('/'))
+  const { plainText } = await page.inWindow((each) => each.article())
+  const known = plainText.replaceAll(words, '…').replace(/(…\n?)+/g, '… ')
+  const declared = (name: string) => `fn ${name}(&self) -> Next`
+  assert.deepEqual(known.split('\n'), [
+    'Struct Chain',
+    'pub struct Chain { /* private */ }',
+    'Links A, then B.',
+    'Made by',
+    ...[declared('chain'), 'Chains two. Read more', declared('rev'), 'Turns it. Read more'],
+    'Traits',
+    ...[
+      declared('next'),
+      '…  Read more',
+      declared('fold'),
+      '… Read more',
+      declared('last'),
+      'Ends it. Read more',
+    ],
+  ])
+})
+
+test('what leads into an article and what stands below its pictures is read, in the order of the page', async (t) => {
+  const words = 'Some words of a longer text, which goes on, as articles do, for quite a while.'
+  const site = await startTestSite(t, {
+    '/': `<!doctype html><title>Floods | Post</title><div class="top">Warm today. <b>Paper of the valley</b></div><div>
+      <header><p>Section</p><h1>Floods</h1><div class="intro"><p>The river came early this year.</p></div>
+      <p class="author">By Ann</p><ul class="share"><li>Send</li></ul></header>
+      <div class="picture"><img src="/a.png" width="300" height="200"><div class="picture-caption">The mill (Ann)</div></div>
+      <div class="body">${`<div>${words}</div>`.repeat(9)}<div>Yes.</div><div class="related"><p>${words}</p></div>
+        <div class="extra"><p>A short note for all</p></div><div>See the <b class="guimenu">File</b> list: <div><a href="/list">the list</a></div></div>${`<div>${words}</div>`.repeat(9)}</div>
+      <div><a href="/">More floods</a></div></div><div id="footer"><p>All rights reserved. ${words}</p></div>`,
+  })
+  const page = await ScriptedPage.open()
+  await page.load(site.url('/'))
+  const { plainText } = await page.inWindow((each) => each.article())
+  assert.deepEqual(
+    plainText
+      .replaceAll(words, '…')
+      .replace(/(…\n)*…/g, '…')
+      .split('\n'),
+    [
+      'The river came early this year.',
+      'The mill (Ann)',
+      '…',
+      'Yes.',
+      'A short note for all',
+      'See the File list:',
+      'the list',
+      '…',
+    ],
+  )
+})
+
 test('an article is found in its page, with its formulas, lists and source', async (t) => {
   const text =
     '<p>Some words of a longer text, which goes on, as articles do, for quite a while. </p>'.repeat(12)

@@ -8,8 +8,8 @@ import { keepCode } from './keep_code.ts'
 import { keepFormulas } from './keep_formulas.ts'
 import { keepPictureSizes } from './keep_picture_sizes.ts'
 import { keepReadings } from './keep_readings.ts'
-import { LostParts } from './lost_parts.ts'
 import { findSearchResults } from './search_results.ts'
+import { WholeArticle } from './whole_article.ts'
 
 installedHost()?.register({
   id: 'browser_readability_extractor',
@@ -22,16 +22,17 @@ async function extract() {
   const copy = document.cloneNode(true) as Document
   uncoverForms(copy)
   restoreOriginals(document, copy)
-  const parts = new LostParts(document, copy)
+  const whole = new WholeArticle(document, copy)
   keepPictureSizes(document, copy)
   keepCode(document, copy)
   keepFormulas(copy)
   keepReadings(copy)
   const title = titleOf(copy)
-  const article = new Readability<Element>(parts.takeApart(), {
+  const article = new Readability<Element>(whole.takeApart(), {
     serializer: (node) => node as Element,
   }).parse()
-  if (article?.content) parts.restore(article.content)
+  if (article?.content)
+    whole.complete(article.content, (heading) => lettersOf(heading.textContent) === lettersOf(title))
   const direction = article?.dir || document.dir || document.body.dir
   if (direction) article?.content?.firstElementChild?.setAttribute('dir', direction)
   if (article?.content) repeatTitle(article.content, title)
@@ -64,8 +65,8 @@ function titleOf(page: Document): string {
   const headings = [...page.querySelectorAll('h1, h2')].filter((heading) => !leadsToStart(heading))
   return articleTitle({
     documentTitle: page.title,
-    headings: headings.map(({ textContent }) =>
-      textContent
+    headings: headings.map((heading) =>
+      textWithoutButtons(heading)
         .replace(/\s+/g, ' ')
         .replace(/(?:¶|\s#|[\s\u200b])+$/, '')
         .trim(),
@@ -73,6 +74,12 @@ function titleOf(page: Document): string {
     previewTitle: named('og:title'),
     siteName: named('og:site_name') ?? named('application-name'),
   })
+}
+
+function textWithoutButtons(heading: Element): string {
+  const copy = heading.cloneNode(true) as Element
+  for (const button of copy.querySelectorAll('button')) button.remove()
+  return copy.textContent
 }
 
 /** As the site's own name does. */

@@ -25,7 +25,9 @@ function isCode(element: Element): boolean {
 
 function isPreformatted(element: Element): boolean {
   const { display, whiteSpace, fontFamily } = getComputedStyle(element)
-  return whiteSpace.startsWith('pre') && display !== 'inline' && monospace.test(fontFamily)
+  // In the middle of a sentence stands some that is drawn as a box.
+  const isBlock = display !== 'inline' && (!display.startsWith('inline') || /\n/.test(element.textContent))
+  return whiteSpace.startsWith('pre') && isBlock && monospace.test(fontFamily)
 }
 
 function isMadeOfLines({ childNodes, children }: Element): boolean {

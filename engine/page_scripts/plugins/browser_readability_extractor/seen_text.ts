@@ -1,0 +1,161 @@
+export const unseenName = 'data-vexlan-unseen'
+export const codeName = 'data-vexlan-code'
+export const otherName = 'data-vexlan-other'
+
+/** How many letters a person sees in an element, without what belongs to the page around. */
+interface Amount {
+  readonly letters: number
+  /** Not in elements of their own. */
+  readonly own: number
+  readonly linked: number
+  readonly code: number
+}
+
+/** Tells the text of an article from what a page has around it. */
+export class SeenText {
+  readonly #amounts = new Map<Element, Amount>()
+  /** All that holds a part of the article, and that itself. */
+  readonly #around: ReadonlySet<Element>
+
+  constructor(around: ReadonlySet<Element>) {
+    this.#around = around
+  }
+
+  count(element: Element): Amount {
+    let [letters, own, linked, code] = [0, 0, 0, 0]
+    const isCounted = this.#around.has(element) || !isOther(element) || isWord(element)
+    for (const node of isCounted ? element.childNodes : []) {
+      if (node instanceof Text) own += lettersIn(node.data)
+      else if (node instanceof Element) {
+        const inner = this.count(node)
+        letters += inner.letters
+        linked += inner.linked
+        code += inner.code
+      }
+    }
+    letters += own
+    const amount = {
+      letters,
+      own,
+      // Code is no menu, however many of its names are links.
+      linked: element.matches('a[href]') ? letters - code : linked,
+      code: element.hasAttribute(codeName) ? letters : code,
+    }
+    this.#amounts.set(element, amount)
+    return amount
+  }
+
+  amountOf(element: Element): Amount {
+    return this.#amounts.get(element) ?? { letters: 0, own: 0, linked: 0, code: 0 }
+  }
+
+  plainLettersIn(...elements: readonly Element[]): number {
+    const amounts = elements.map((element) => this.amountOf(element))
+    return amounts.reduce((sum, { letters, linked }) => sum + letters - linked, 0)
+  }
+
+  /** Whether both are parts of one text: chapters, points of a list, or a paragraph beside anything. */
+  isLike(other: Element, part: Element): boolean {
+    if (other.localName === 'p') return this.amountOf(other).letters >= enoughLetters
+    if (belonging.test(part.localName)) return belonging.test(other.localName)
+    const isSameKind = other.localName === part.localName && other.className === part.className
+    return isSameKind && [other, part].every(isChapter)
+  }
+
+  isHeading(element: Element): boolean {
+    const heading = element.matches(headings) ? element : element.querySelector(headings)
+    const { letters } = this.amountOf(element)
+    const isAll = heading !== null && letters > 0 && this.amountOf(heading).letters === letters
+    return isAll && !this.isCode(element)
+  }
+
+  #isCaption(element: Element): boolean {
+    const caption = element.matches(captions) ? element : element.querySelector(captions)
+    if (!caption || this.amountOf(caption).letters < this.amountOf(element).letters / 2) return false
+    return caption.localName === 'figcaption' || caption.parentElement?.querySelector('img') != null
+  }
+
+  /** Within a paragraph, also an address on a line of its own. */
+  #isInSentence(element: Element): boolean {
+    const holder = element.parentElement
+    if (!holder) return false
+    if (holder.matches(sentences) && element.matches(words)) return true
+    const { letters, own } = this.amountOf(holder)
+    return own > letters / 4
+  }
+
+  isCode(element: Element): boolean {
+    const { letters, code } = this.amountOf(element)
+    return code > letters / 3
+  }
+
+  isText(element: Element): boolean {
+    if (isOther(element)) return false
+    const { letters, linked } = this.amountOf(element)
+    if (letters === 0) return false
+    if (this.isCode(element)) return true
+    const isInKept = element.parentElement !== null && this.#around.has(element.parentElement)
+    if (isInKept && /^(dt|dd|li)$/.test(element.localName)) return true
+    if (this.#isCaption(element) || this.#isInSentence(element)) return true
+    const plain = letters - linked
+    const isParagraph = element.localName === 'p'
+    if (isParagraph && plain >= fewLetters && isSentence(element)) return true
+    if (linked > letters * (element.localName === 'aside' ? 0.3 : 0.6)) return false
+    if (plain >= enoughLetters || isSentence(element)) return true
+    if (isParagraph && plain >= fewLetters * 2) return true
+    if (linked > letters * 0.3 || aboutNames.test(element.getAttribute('class') ?? '')) return false
+    if (isParagraph && plain >= fewLetters) return true
+    return belonging.test(element.localName) || [...element.children].some((child) => this.isText(child))
+  }
+}
+
+export const headings = 'h1, h2, h3, h4, h5, h6'
+const captions = 'figcaption, [class*="caption" i]'
+function isChapter(element: Element): boolean {
+  const heading = element.querySelector(headings)
+  const isNamed = element.className !== '' || element.localName === 'section'
+  return isNamed && heading !== null && flatText(element).startsWith(flatText(heading))
+}
+
+export const flatText = ({ textContent }: Element) => (textContent ?? '').replace(/\s+/g, ' ').trim()
+
+const sentences = 'p, li, dt, dd, td, blockquote, figcaption, h1, h2, h3, h4, h5, h6'
+const words = 'a, abbr, b, bdi, cite, code, em, i, kbd, q, s, small, span, strong, sub, sup, u, var'
+
+/** In the middle of a sentence, whatever its name. */
+export function isWord(element: Element): boolean {
+  const { previousSibling: before, nextSibling: after, parentElement: holder } = element
+  if (!holder || !element.matches(words) || isUnseen(element)) return false
+  if (holder.childNodes.length === 1 && isWord(holder)) return true
+  return [before, after].every((node) => node instanceof Text && node.data.trim())
+}
+
+function isSentence({ textContent }: Element): boolean {
+  const text = textContent?.trim() ?? ''
+  return lettersIn(text) >= fewLetters && /[.?!。？！…](\s|$)|[:：]$/.test(text)
+}
+
+export const isOther = (element: Element) => element.hasAttribute(otherName)
+export const isUnseen = (element: Element) => element.hasAttribute(unseenName)
+/** Of short texts that say something about the article. */
+const aboutNames =
+  /byline|author|date|time|meta|publish|posted|tags?\b|credit|caption|label|badge|button|count/i
+
+/** Parts of something that is kept, however short. */
+const belonging = /^(dl|dt|dd|li|table|tr|td|th|caption|figcaption|pre)$/
+export const enoughLetters = 70
+const fewLetters = 12
+
+/** Ideographs are words. */
+export function lettersIn(text: string): number {
+  return text.replace(/\s+/g, '').length + (text.match(/[\u3040-\u9fff\uac00-\ud7af]/g)?.length ?? 0)
+}
+const otherParts = `nav, footer, form, button, input, select, textarea, script, style, noscript, template, iframe, dialog, svg, [id$='footer'],
+  [${unseenName}], [role="navigation"], [role="search"], [role="dialog"], [role="banner"], [role="contentinfo"]`
+const otherNames =
+  /comment|disqus|repl(y|ies)|shar(e|ing)|social|related|recommend|newsletter|subscri|promo|advert|\bads?\b|sponsored|cookie|consent|breadcrumb|pagination|pager|\bnav|navigation|\btoc|menu|tooltip|popup|modal|rating|login|sign-?up|footer|noprint|editsection/i
+export function belongsToPage(element: Element): boolean {
+  const isNamed = element.localName !== 'a' && !element.hasAttribute(codeName)
+  const isNamedSo = isNamed && otherNames.test(element.getAttribute('class') ?? '')
+  return isNamedSo || element.matches(otherParts)
+}
