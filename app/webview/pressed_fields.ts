@@ -20,6 +20,11 @@ export function isExpectedBack(element: HTMLElement): boolean {
   return element === field && performance.now() - pressedAt < momentMs
 }
 
+/** Whether a field has just been pressed that keeps the keyboard, or gets it back. */
+export function isFieldPressed(): boolean {
+  return field !== null && performance.now() - pressedAt < momentMs
+}
+
 /** The press has turned out to be something else, such as a drag. */
 export function forgetPressedField(): void {
   field = null
@@ -41,9 +46,8 @@ export function keepKeyboardInPressedFields(): void {
     // What somebody looks at stays there: a card that has the keyboard may be far below.
     field.focus({ preventScroll: true })
   }
-  const isExpected = () => field !== null && performance.now() - pressedAt < momentMs
   const watch = () => {
-    if (isExpected()) requestAnimationFrame(takeBack)
+    if (isFieldPressed()) requestAnimationFrame(takeBack)
   }
   addEventListener('pointerdown', notePress, { capture: true, passive: true })
   const noteKey = ({ key, target }: KeyboardEvent) => {
@@ -51,7 +55,7 @@ export function keepKeyboardInPressedFields(): void {
     if (['Enter', 'Tab', 'Escape'].includes(key)) forgetPressedField()
     else if (target === field) pressedAt = performance.now()
     // Its letter still goes where the keyboard is then.
-    else if (target === document.body && isExpected()) takeBack()
+    else if (target === document.body && isFieldPressed()) takeBack()
   }
   addEventListener('keydown', noteKey, { capture: true, passive: true })
   addEventListener('focusout', watch)

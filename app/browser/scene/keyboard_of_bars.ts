@@ -1,6 +1,7 @@
 import { glassModalStackProvider } from '../../design/overlays/overlay_stack.ts'
 import { store } from '../../platform/store.ts'
 import { pageLayer } from '../../webview/page_layer.ts'
+import { isFieldPressed } from '../../webview/pressed_fields.ts'
 import { workspaceDestinationProvider } from './scene_state.ts'
 import { stage } from './stage.ts'
 
@@ -11,26 +12,29 @@ import { stage } from './stage.ts'
  */
 export function returnKeyboardFromBars(scene: HTMLElement): () => void {
   let isPressed = false
-  const press = () => {
+  let isHeld = false
+  const press = ({ target }: PointerEvent) => {
     isPressed = true
-    addEventListener('pointerup', () => setTimeout(bringToPage, 0), { capture: true, once: true })
+    isHeld = true
+    onceReleased(target as Element, () => {
+      isHeld = false
+      // It still has to become a click.
+      setTimeout(goOnInPage, 0)
+    })
   }
   const pressKey = ({ key }: KeyboardEvent) => {
     if (key === 'Tab') isPressed = false
   }
-  const giveBack = ({ target }: FocusEvent) => {
-    const isInBars =
-      target instanceof Element &&
-      target.closest('[data-bars], [data-page-bars]') &&
-      !target.matches('input, textarea')
-    if (!isPressed || !isInBars || store.get(workspaceDestinationProvider) !== 'fullscreen') return
-    // The press still has to become a click.
-    setTimeout(() => document.activeElement === target && stage.giveKeyboard(), 0)
+  const goOnInPage = () => {
+    const { activeElement } = document
+    // The engine may have brought it back by itself, and then only as far as the page's element.
+    const isLost = activeElement?.localName === 'controlledframe' && document.hasFocus() && !isFieldPressed()
+    if (!isLost && !isOnBar(activeElement)) return
+    if (store.get(workspaceDestinationProvider) === 'fullscreen') stage.giveKeyboard()
   }
-  // After a press the engine may bring it back by itself, and then only as far as the page's element.
-  const bringToPage = () => {
-    const isAtElement = document.activeElement?.localName === 'controlledframe'
-    if (isAtElement && document.hasFocus()) stage.giveKeyboard()
+  // During a press the engine would take the pointer along with the keyboard, and the page would hear of its end.
+  const giveBack = ({ target }: FocusEvent) => {
+    if (isPressed && !isHeld && isOnBar(target)) setTimeout(goOnInPage, 0)
   }
   const goOnInFront = () => document.activeElement === document.body && stage.giveKeyboard()
   // A chat that leads to another tab gives the keyboard back to the page that was below it.
@@ -55,4 +59,21 @@ export function returnKeyboardFromBars(scene: HTMLElement): () => void {
     scene.removeEventListener('focusin', giveBack)
     unfollow()
   }
+}
+
+function isOnBar(target: EventTarget | null): boolean {
+  if (!(target instanceof Element) || target.matches('input, textarea')) return false
+  return target.closest('[data-bars], [data-page-bars]') !== null
+}
+
+/** Whoever draws the pointer away from a button to a page lets go of it there. */
+function onceReleased(pressed: Element, goOn: () => void): void {
+  const ending = new AbortController()
+  const end = () => {
+    ending.abort()
+    goOn()
+  }
+  const { signal } = ending
+  pressed.closest('button')?.addEventListener('pointerleave', end, { signal })
+  for (const name of ['pointerup', 'pointercancel']) addEventListener(name, end, { capture: true, signal })
 }
