@@ -28,6 +28,11 @@ const articles: [name: string, html: string, blocks: readonly string[]][] = [
     ],
   ],
   [
+    'a word does not break its line, whatever element it stands in; blocks of the page do',
+    '<div>Saving <acronym>DST</acronym> is <big>on</big> since <x-time>May</x-time>.</div><div><x-row>One</x-row><x-row>Two</x-row></div>',
+    ['paragraph Saving ~DST~ is ~on~ since ~May~.', 'paragraph One', 'paragraph Two'],
+  ],
+  [
     'lists have marks, and numbers count as the page counts',
     `<ol><p>x</p><li>a</li><li></li></ol><ul><li>Parent<ul><li>child</li></ul></li></ul>
      <ol start="4"><li>d</li><li value="9">i</li><li>j</li></ol><ol type="A" start="27"><li>last</li></ol><ol type="i" start="9"><li>ninth</li></ol>`,

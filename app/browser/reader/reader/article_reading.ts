@@ -28,8 +28,8 @@ const kinds: Readonly<Record<string, ReaderBlockKind>> = {
 }
 
 const inlineNames = new Set(
-  `a abbr b bdi bdo br cite code data del dfn em font i ins kbd label mark math q ruby s samp small span strike strong
-  sub sup time tt u var wbr`.split(/\s+/),
+  `a abbr acronym b bdi bdo big br cite code data del dfn em font i ins kbd label mark math nobr output q ruby s samp
+  small span strike strong sub sup time tt u var wbr`.split(/\s+/),
 )
 /** What stands by itself, also inside something that usually runs along in a line. */
 const blockSelector = `address, article, aside, blockquote, dd, details, div, dl, dt, figcaption, figure, footer, h1, h2,
@@ -210,8 +210,18 @@ export class ArticleReading {
 
 /** An image by itself is a block; with words around it, it follows their paragraph. */
 function isInline(element: Element): boolean {
-  if (!inlineNames.has(element.localName) || element.querySelector(blockSelector)) return false
+  const isKnown = inlineNames.has(element.localName) || (isOfPage(element) && isBesideText(element))
+  if (!isKnown || element.querySelector(blockSelector)) return false
   return element.textContent?.trim() !== '' || !element.querySelector('img')
+}
+
+/** Pages make elements of their own, for blocks and for words. */
+function isOfPage({ localName }: Element): boolean {
+  return localName.includes('-')
+}
+
+function isBesideText({ previousSibling, nextSibling }: Element): boolean {
+  return [previousSibling, nextSibling].some((node) => node instanceof Text && node.data.trim())
 }
 
 function isFilled(spans: readonly ReaderSpan[]): boolean {
