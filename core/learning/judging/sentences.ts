@@ -40,7 +40,7 @@ export const isCode =
 
 /** A formula that can't be read leaves one: "if denotes the mean of , then". */
 const hasHole =
-  /\p{L} [.,](?: |$)|[(（] ?[,，]|[\d.] ?\. ?\.$|\d \.$|(?:(?<![\p{L}\d])\S{1,2}|\p{Script=Han}) !$|\ufffd|\s\|\s|\s{4}|\p{Script=Han} [，。、；]| \p{Script=Han} \p{Script=Han}|[，,] ?=/u
+  /\p{L} [.,](?: |$)|[(（] ?[,，]|[\d.] ?\. ?\.$|\d \.$|(?:(?<![\p{L}\d])\S{1,2}|\p{Script=Han}) !$|[\ufffd︷︸]|\s\|\s|\s{4}|\p{Script=Han} [，。、；]| \p{Script=Han} \p{Script=Han}|[，,] ?=/u
 
 export const wholeSentencesIn = (text: string) => sentencesIn(text).filter(isWholeSentence)
 

@@ -95,7 +95,7 @@ function numberedIn(blocks: readonly Block[], kind: RegExp): readonly Numbered[]
   return blocks.flatMap((block, at) => {
     const line = block.text.trim()
     // Footnotes have numbers, too.
-    if (sizeOf(block) < usual * 0.87 && /\p{Ll}/u.test(line)) return []
+    if (sizeOf(block) < usual * (/\p{Ll}/u.test(line) ? 0.87 : 0.7)) return []
     const [, written] = kind.exec(line) ?? []
     const isHeading =
       written && line.length <= longestHeading && !line.includes('\n') && !endsText.test(line) && !isEntry(at)

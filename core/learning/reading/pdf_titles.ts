@@ -1,4 +1,4 @@
-import { type Line, usualStepOf } from './pdf_lines.ts'
+import { type Line, middle, usualStepOf } from './pdf_lines.ts'
 
 /** Letters of a font that has more of them than this are for reading, not for titles. */
 const shareOfBody = 0.12
@@ -16,9 +16,15 @@ export function titleFinder(
   isLarge: (line: Line) => boolean,
 ): (lines: readonly Line[]) => ReadonlySet<Line> {
   const bodyFonts = bodyFontsOf(pages)
+  // The words of a picture may be small.
+  const usualSize = middle(pages.flatMap(({ lines }) => lines.map(({ size }) => size)))
   const fontCount = new Set(pages.flatMap(({ lines }) => lines.flatMap((line) => line.fonts))).size
   const setOff = new Set(
-    fontCount > mostFonts ? [] : pages.flatMap(({ lines }) => linesSetOff(lines, bodyFonts)),
+    fontCount > mostFonts
+      ? []
+      : pages
+          .flatMap(({ lines }) => linesSetOff(lines, bodyFonts))
+          .filter(({ size }) => size > usualSize * 0.7),
   )
   // In a picture there are words in such fonts too.
   const numbered = [...setOff].filter(({ text }) => /^(?:\d+|[A-Z])(?:\.\d+)*\.?\s/.test(text))

@@ -106,7 +106,7 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
       .replace(/\s+/g, ' ')
       .replace(/(?<=^\d{1,2}\.) (?=\d)/, '')
       .replace(aroundTitle, '')
-    if (level !== undefined && !(open.length > 0 && label.test(title)) && !dateOrAddress.test(title)) {
+    if (level !== undefined && !(open.length > 0 && label.test(title)) && !isText(title)) {
       if (isHeadingAlone && above.length < open.length) passages.push(headingAlone(headings, page))
       stand([...above, { level, title: title.slice(0, longestHeading) }])
       isHeadingAlone = true
@@ -137,6 +137,11 @@ const longestHeading = 200
 /** It belongs to what stands above it, and says nothing of it. */
 const label =
   /^(?:(?:an? )?examples?|output|input|sample (?:in|out)put|note|solution|answer|syntax|code|hint|示例|例子|举例|例|输出|输入|运行结果|注意|说明|解|解析|答案|代码|语法|(?:any )?questions ?\?+|thank you.{0,20}|slide number)(?: ?[(（]?\d[\d.-]{0,7}[)）]?)?$/i
+/** Whoever likes the looks of a heading may write whole paragraphs in it. */
+const isText = (title: string) =>
+  dateOrAddress.test(title) ||
+  (title.length > 100 && !/^(?:§ ?)?\p{N}/u.test(title) && /[.!?] \p{Lu}|[。！？]./u.test(title))
+
 const dateOrAddress =
   /^(?:https?:\/\/\S+|(?:19|20)\d\d ?年(?: ?\d{1,2} ?月)?(?: ?\d{1,2} ?日)?|(?:\d{1,2} )?\p{Lu}\p{Ll}{2,8}\.?(?: \d{1,2}(?: ?[-–] ?\d{1,2})?)?,? (?:19|20)\d\d(?: [•·|].*)?)$/u
 /** The mark of a point on a slide, a picture by its name, a colon or a dash, and what pages have there to press. */

@@ -81,7 +81,9 @@ async function readPages(document: PDFDocumentProxy, fonts: SecretFonts) {
 function hasSecretLetters(text: string): boolean {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these stand in their place
   const secret = text.match(/[\u0000-\u001f\ue000-\uf8ff\ufffd]/g)?.length ?? 0
-  return secret > text.length / 5
+  // Others say wrong ones, and of those only some are no letters at all.
+  const signs = text.match(/[^\p{L}\p{N}\s.,;:!?'"()–—“”’…·-]/gu)?.length ?? 0
+  return secret > text.length / 5 || (secret > text.length / 100 && signs > text.length * 0.3)
 }
 
 const pictures = [OPS.paintImageXObject, OPS.paintInlineImageXObject, OPS.paintImageMaskXObject]
