@@ -97,6 +97,9 @@ export type UserScriptCommand = (typeof userScriptCommands)[number]
 export type UserScriptEvent =
   'UpdatedValues' | 'HttpRequested' | 'TabClosed' | 'MenuInvoked' | 'StylesSwitched'
 
+/** How the error of a request begins whose site the script's header doesn't name. The site follows. */
+export const undeclaredHost = 'Bad state: @connect does not allow '
+
 /** What has come of a request of a script so far. */
 export interface UserScriptHttpEvent {
   readonly id: string

@@ -197,11 +197,14 @@ test('a failure that nobody in the script hears of is told all the same', async 
       name,
       match: site.url('/unheard').replace(/:\d+/, ''),
       grant: [...grant, ...more],
-      code: `GM_xmlhttpRequest${ask}; GM.xmlHttpRequest${ask}; GM_setClipboard('<b>', 'text/html')`,
+      code: `GM_xmlhttpRequest${ask}; GM.xmlHttpRequest${ask}; GM_setClipboard('<b>', 'text/html')
+        // Whoever hears of this one can't help it: its header lacks the site.
+        GM_xmlhttpRequest({ ...${ask}, onerror() {} })
+        GM_xmlhttpRequest({ url: 'nowhere:', onerror() {} })`,
     })
   await open(site.url('/unheard'))
   const failures = await tabs.run(async () => {
-    await testTabs.until(() => testScripts.inFront().failedRuns.length === 6)
+    await testTabs.until(() => testScripts.inFront().failedRuns.length === 8)
     return testScripts.inFront().failedRuns
   })
   const undeclared =
@@ -210,7 +213,7 @@ test('a failure that nobody in the script hears of is told all the same', async 
     'Unsupported operation: Clipboard format text/html is not supported; supported format: text/plain'
   assert.deepEqual(
     failures.map(({ error }) => error).sort(),
-    [undeclared, undeclared, clipboard, clipboard, `Own: ${undeclared}`, `Both: ${undeclared}`].sort(),
+    [...Array(4).fill(undeclared), clipboard, clipboard, `Own: ${undeclared}`, `Both: ${undeclared}`].sort(),
   )
 })
 

@@ -1,4 +1,4 @@
-import type { UserScriptHttpEvent } from '../../../protocol/user_script_world.ts'
+import { type UserScriptHttpEvent, undeclaredHost } from '../../../protocol/user_script_world.ts'
 import {
   apply,
   bare,
@@ -66,8 +66,11 @@ export function openRequests(link: ScriptLink) {
       if (ended && event.error !== null)
         defineProperty(response, 'stack', bare({ value: `${fileName}: ${event.error}` }))
       if (!event.upload) ended?.(type, response)
-      if (typeof callback === 'function') apply(callback as Callback, response, [response])
-      else if (type === 'error' && !event.upload && !ended) tellFailure(event.error)
+      const isHeard = typeof callback === 'function'
+      if (isHeard) apply(callback as Callback, response, [response])
+      if (type !== 'error' || event.upload) return
+      // What a script hears of a site that its header lacks helps nobody: only the person can add it.
+      if (isHeard ? apply(begins, event.error ?? '', [undeclaredHost]) : !ended) tellFailure(event.error)
     }
     const asked = bare({
       id,

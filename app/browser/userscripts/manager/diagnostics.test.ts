@@ -30,6 +30,8 @@ test('the worst of what is wrong with a script decides how it is shown', async (
     runFailed,
     Array(2).fill('Page runtime (document_end) [runtime_error] Error: x'),
   ])
+  const refused = { ...failed, error: 'Bad state: @connect does not allow a.test; declare @connect a.test' }
+  assert.match(String(shown({}, [refused])[1]), /reach a\.test, .* add this line .*: \/\/ @connect a\.test$/)
   assert.deepEqual(shown(missing, [failed]), [
     'error',
     `${runFailed} · ${texts.diagnosticPendingAssetsSummary}`,

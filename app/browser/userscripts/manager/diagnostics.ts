@@ -1,3 +1,4 @@
+import { undeclaredHost } from '../../../../protocol/user_script_world.ts'
 import { pair, type Texts } from '../../../l10n/l10n.ts'
 import {
   displayName,
@@ -36,14 +37,14 @@ export function buildUserScriptDiagnostics(
     ({ runAt, error }): UserScriptDiagnosticEntry => ({
       stage: texts.diagnosticStageRuntime({ injectionTime: runAtTexts[runAt] }),
       code: 'runtime_error',
-      summary: texts.diagnosticRuntimeErrorSummary,
+      summary: describeRefusedSite(error) ?? texts.diagnosticRuntimeErrorSummary,
       detail: error.trim() || undefined,
       severity: 'error',
     }),
   )
   const entries = [...(ofCore ? [ofCore] : []), ...ofRuns]
   if (entries.length === 0) return undefined
-  const runtimeSummary = texts.diagnosticRuntimeErrorSummary
+  const runtimeSummary = ofRuns[0]?.summary ?? texts.diagnosticRuntimeErrorSummary
   const hasRuntimeFailures = ofRuns.length > 0
   return {
     severity: entries.some(({ severity }) => severity === 'error') ? 'error' : 'warning',
@@ -54,6 +55,19 @@ export function buildUserScriptDiagnostics(
     entries,
     hasRuntimeFailures,
   }
+}
+
+/** Older scripts name none of the sites that they need. */
+function describeRefusedSite(error: string): string | undefined {
+  const [, rest] = error.split(undeclaredHost)
+  const host = rest?.split(';')[0]
+  return (
+    host &&
+    pair(
+      `脚本没有声明需要访问 ${host}，因此无法连接。如果你信任它，请点“编辑”，在开头的说明中加入一行：// @connect ${host}`,
+      `It can’t reach ${host}, because its header doesn’t name that site. If you trust it, press Edit and add this line to the header: // @connect ${host}`,
+    )
+  )
 }
 
 const codeTexts = {
