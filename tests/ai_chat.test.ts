@@ -391,7 +391,7 @@ test('two fingers draw the chat over a page that stays where it is, and gets the
   await page.evaluate(() => scrollTo(0, 300))
   const input = await window.createCDPSession()
   await input.send('Emulation.setTouchEmulationEnabled', { enabled: true, maxTouchPoints: 2 })
-  const pullDown = async (distance: number) => {
+  const pullDown = async (distance: number, letsGo = true) => {
     const fingers = (y: number) => [100, 200].map((x, id) => ({ id, x, y: 300 + y }))
     // On a busy machine much time passes between two steps of a quick finger.
     let timestamp = Date.now() / 1000
@@ -406,7 +406,7 @@ test('two fingers draw the chat over a page that stays where it is, and gets the
     await touch('touchStart', fingers(0).slice(0, 1))
     await touch('touchStart', fingers(0))
     for (let y = 10; y <= distance; y += 10) await touch('touchMove', fingers(y))
-    await touch('touchEnd', [])
+    if (letsGo) await touch('touchEnd', [])
   }
   const layer = '[data-testid="quick-qa-gesture-panel"]'
   const field = `${layer} textarea`
@@ -426,4 +426,9 @@ test('two fingers draw the chat over a page that stays where it is, and gets the
   await window.waitForSelector(layer, { hidden: true })
   // Where a pixel of the page is none of the screen, the engine rounds.
   assert.ok(Math.abs((await page.evaluate(() => scrollY)) - 300) <= 1)
+
+  await pullDown(50, false)
+  await window.waitForSelector(layer)
+  await page.reload()
+  await window.waitForSelector(layer, { hidden: true })
 })

@@ -394,8 +394,9 @@ test('a page pulled down beyond its top is loaded anew, when the person wants th
   const site = await startTestSite(t, {
     '/': (_, response) => {
       loads++
-      response.writeHead(200, { 'content-type': 'text/html' }).end(form)
+      if (loads < 3) response.writeHead(200, { 'content-type': 'text/html' }).end(form)
     },
+    '/other': 'other',
   })
   await shared.openTab(site.url('/'))
   const page = await shared.page(site.url('/'))
@@ -427,6 +428,12 @@ test('a page pulled down beyond its top is loaded anew, when the person wants th
   await pull(300, true)
   await eventually(async () => loads, 2)
   await eventually(isRingShown, false)
+
+  await pull(300, true)
+  await eventually(async () => loads, 3)
+  assert.ok(await isRingShown())
+  await shared.openTab(site.url('/other'))
+  assert.ok(!(await isRingShown()), 'it belongs to the page that takes so long')
 })
 
 test('a page from a service worker gets its form too', async (t) => {

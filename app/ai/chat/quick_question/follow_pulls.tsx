@@ -19,10 +19,23 @@ store.sub(quickQaSwipeProvider, () => {
 })
 
 // What happens in a live page, the window itself sees nothing of.
-addTabPageService(() => ({
-  onWebViewCreated: (view) =>
-    view.onPageMessage('pull', (report) => quickQaSwipe.follow(report as PullReport)),
-}))
+addTabPageService(() => {
+  let isPulling = false
+  const follow = (report: PullReport) => {
+    isPulling = report.phase === 'start' || report.phase === 'move'
+    quickQaSwipe.follow(report)
+  }
+  /** A document that is gone never says that the fingers have left it. */
+  const giveUp = () => {
+    if (isPulling) follow({ phase: 'cancel', distance: 0, pixelsPerSecond: 0 })
+  }
+  return {
+    onWebViewCreated: (view) => view.onPageMessage('pull', (report) => follow(report as PullReport)),
+    onPageCommitVisible: giveUp,
+    onRenderProcessGone: giveUp,
+    onCloseWindow: giveUp,
+  }
+})
 
 const phases = { touchstart: 'down', touchmove: 'move', touchend: 'up', touchcancel: 'cancel' } as const
 const pull = new TwoFingerPull()

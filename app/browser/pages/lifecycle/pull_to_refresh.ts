@@ -1,20 +1,31 @@
+import { atom } from 'jotai'
 import type { PointerReport } from '../../../../protocol/page_reports.ts'
+import { store } from '../../../platform/store.ts'
 import { preferenceStore } from '../../../settings/preferences/preference_store.ts'
 import type { PagePlace } from '../../../webview/page_layer.ts'
 import type { WebViewNews } from '../../../webview/web_view_events.ts'
+import { isSceneAtRestProvider, workspaceDestinationProvider } from '../../scene/scene_state.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
+import { activeTabIdProvider } from '../../workspace/workspace.ts'
 import styles from './pull_to_refresh.module.css'
 
 /** How far a finger pulls the page until letting go loads it anew. */
 const reloadDistance = 96
+
+const tabInSightProvider = atom((get) => {
+  const isInFront = get(isSceneAtRestProvider) && get(workspaceDestinationProvider) === 'fullscreen'
+  return isInFront ? get(activeTabIdProvider) : undefined
+})
 
 /** A page that is pulled down beyond its top is loaded anew, when the person has switched that on. */
 export function followPulls(tab: BrowserTabRuntime): Partial<WebViewNews> {
   let fingerY: number | undefined
   let pulledFromY: number | undefined
   let ring: HTMLElement | undefined
+  let stopLooking = () => {}
 
   const end = () => {
+    stopLooking()
     pulledFromY = undefined
     ring?.remove()
     ring = undefined
@@ -42,6 +53,8 @@ export function followPulls(tab: BrowserTabRuntime): Partial<WebViewNews> {
       if (!isWanted || !clampedY || y > 0 || fingerY === undefined || ring || !place) return
       pulledFromY = fingerY
       ring = openRing(place)
+      // It would go on turning over the cards, or over another page.
+      stopLooking = store.sub(tabInSightProvider, end)
     },
     onLoadStop: end,
     onReceivedError: end,
