@@ -58,8 +58,8 @@ export function ExternalSignInSection({
           width="100%"
           height={48}
           cornerRadius={16}
-          background={providerKey === 'wechat' ? 'rgb(7 193 96)' : 'light-dark(#24201d, #f3ede4)'}
-          contentColour={providerKey === 'wechat' ? '#fff' : 'light-dark(#fff, #1b1918)'}
+          background={providerKey === 'wechat' ? 'rgb(7 193 96)' : 'var(--strong-action)'}
+          contentColour={providerKey === 'wechat' ? '#fff' : 'var(--on-strong-action)'}
           data-testid={`account-external-${providerKey}`}
           onPressed={isBusy ? undefined : () => void signIn(providerKey)}
         >

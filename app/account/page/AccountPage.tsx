@@ -74,8 +74,8 @@ export function AccountPage({ onClose, showsCloudSync = false }: AccountPageProp
       width="100%"
       height={52}
       cornerRadius={26}
-      background="light-dark(#fdecea, #4a2723)"
-      contentColour="light-dark(#b3261e, #ffb4a9)"
+      background="var(--danger-tint)"
+      contentColour="var(--on-danger-tint)"
       data-testid="browser-account-logout-button"
       onPressed={() => void signOut()}
     />

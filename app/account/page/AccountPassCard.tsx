@@ -10,8 +10,6 @@ import { BrandRow } from '../pieces/BrandRow.tsx'
 import styles from './AccountPassCard.module.css'
 import { GuestAvatar } from './GuestAvatar.tsx'
 
-const gradient = 'linear-gradient(135deg, light-dark(#fff4df, #40362b), light-dark(#e3edf6, #2b333c))'
-
 interface AccountPassCardProps {
   readonly onOpenSecurity: () => void
   readonly children: ReactNode
@@ -22,7 +20,7 @@ export function AccountPassCard({ onOpenSecurity, children }: AccountPassCardPro
   const texts = useTexts().browser.account.dashboard
   const { session } = useAtomValue(accountProvider)
   return (
-    <AccountGlassCard cornerRadius={28} padding={22} gradient={gradient}>
+    <AccountGlassCard cornerRadius={28} padding={22} gradient="var(--pass-gradient)">
       <BrandRow />
       <div className={styles.person}>
         {session ? <AccountAvatar key={session.profile.accountId} /> : <GuestAvatar />}
@@ -37,8 +35,8 @@ export function AccountPassCard({ onOpenSecurity, children }: AccountPassCardPro
         <GlassActionButton
           height={40}
           cornerRadius={20}
-          background="light-dark(#24201d, #f3ede4)"
-          contentColour="light-dark(#fff, #1b1918)"
+          background="var(--strong-action)"
+          contentColour="var(--on-strong-action)"
           data-testid={session ? 'browser-account-security-button' : 'browser-account-login-button'}
           onPressed={onOpenSecurity}
         >

@@ -31,7 +31,7 @@ export function AccountPageFrame({
   return (
     <div {...rest} className={styles.page}>
       <div className={styles.backdrop}>
-        <RadialGlowBackground baseColor="light-dark(#faf8f5, #1b1918)" glows={glows} />
+        <RadialGlowBackground baseColor="var(--account-background)" glows={glows} />
       </div>
       <header className={styles.bar}>
         {leading}

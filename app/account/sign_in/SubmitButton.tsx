@@ -21,8 +21,8 @@ export function SubmitButton({ label, isBusy, onPressed, isDestructive, ...rest 
         width="100%"
         height={52}
         cornerRadius={18}
-        background={isDestructive ? 'light-dark(#b3261e, #d9483b)' : 'light-dark(#24201d, #f3ede4)'}
-        contentColour={isDestructive ? '#fff' : 'light-dark(#fff, #1b1918)'}
+        background={isDestructive ? 'var(--danger)' : 'var(--strong-action)'}
+        contentColour={isDestructive ? 'var(--on-danger)' : 'var(--on-strong-action)'}
         onPressed={isBusy ? undefined : onPressed}
       >
         <span className={styles.label}>{isBusy ? processing : label}</span>

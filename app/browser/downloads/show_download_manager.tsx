@@ -110,7 +110,7 @@ function DownloadsPanelHost() {
   return (
     <GlassSurface
       colour="var(--list-background)"
-      cornerRadius={24}
+      cornerRadius={28}
       className={styles.panel}
       role="dialog"
       aria-label={texts.title}

@@ -127,7 +127,7 @@ function SquareBookCard({ book, onOpen }: SquareBookCardProps) {
         width="100%"
         height={42}
         label={isOnShelf ? texts.readOn : texts.addToShelf}
-        background={isOnShelf ? 'light-dark(#ededf2, #414146)' : 'var(--action)'}
+        background={isOnShelf ? 'var(--control-fill)' : 'var(--action)'}
         onPressed={isBusy ? undefined : isOnShelf ? onOpen : () => void addToShelf()}
         data-testid={`${isOnShelf ? 'read' : 'add'}-${book.slug}`}
       />
