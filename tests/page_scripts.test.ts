@@ -527,9 +527,9 @@ test('an article is found in its page, with its formulas, lists and source', asy
   const formula = `<span class="katex"><span><math><mi>x</mi><annotation encoding="application/x-tex">x^2</annotation></math></span>
     <span aria-hidden="true">x2</span></span>`
   const site = await startTestSite(t, {
-    '/': `<html lang="en"><title>Squares</title><meta name="author" content="Ann"><form>
+    '/': `<html lang="en"><title>Squares - A Book of Shapes</title><meta name="author" content="Ann"><h1>A Book of Shapes</h1><form>
       <input name="children"><nav><a href="/">Menu</a></nav>
-      <article>${text}<ol><li>one</li><li><p>two</p></li></ol><pre>if\n  then</pre><p>Take ${formula}.</p>${text}</article></form>`,
+      <main><h1>Squares</h1>${text}<ol><li>one</li><li><p>two</p></li></ol><pre>if\n  then</pre><p>Take ${formula}.</p>${text}</main></form>`,
   })
   const page = await ScriptedPage.open()
   await page.load(site.url('/'))

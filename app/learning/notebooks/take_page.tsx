@@ -22,7 +22,7 @@ const texts = () => currentTranslations().learningCollection
 export type PageSource = Pick<TabPresentation, 'findFile' | 'extractText'>
 
 interface TakenPage {
-  /** Without the name of its site. A document has none. */
+  /** Without the name of its site; empty where the page has none. A document has no article. */
   articleTitle(): Promise<string> | undefined
   readonly putInto: (notebookId: string) => Promise<void>
 }
@@ -37,7 +37,7 @@ export function takePage({ findFile, extractText }: PageSource): TakenPage {
   file?.catch(() => {})
   article?.catch(() => {})
   return {
-    articleTitle: () => article?.then(({ title }) => title),
+    articleTitle: () => article?.then(({ title, url }) => (title === url ? '' : title)),
     putInto: (notebookId) => putInto(notebookId, file, article),
   }
 }

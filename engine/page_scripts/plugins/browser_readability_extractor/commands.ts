@@ -62,7 +62,9 @@ function uncoverForms(page: Document): void {
 function titleOf(page: Document): string {
   const named = (name: string) =>
     page.querySelector<HTMLMetaElement>(`meta[property="${name}"], meta[name="${name}"]`)?.content.trim()
-  const headings = [...page.querySelectorAll('h1, h2')].filter((heading) => !leadsToStart(heading))
+  // Above the text, some books have their own name as a heading, on each page.
+  const text = page.querySelector('main h1')?.closest('main')
+  const headings = [...(text ?? page).querySelectorAll('h1, h2')].filter((heading) => !leadsToStart(heading))
   return articleTitle({
     documentTitle: page.title,
     headings: headings.map((heading) =>
