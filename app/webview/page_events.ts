@@ -62,6 +62,9 @@ const unanswerable: DialogEvent['dialog'][] = []
 
 export type HandlePageMessage = (value: unknown, sender: PageFrame) => unknown
 
+/** A title without any is none: the address takes its place. */
+const seenLetter = /[^\s\p{Cc}\p{Cf}]/u
+
 /** Everything that the element and the engine tell of one page, as calls to whoever has opened it. */
 export class PageEvents {
   readonly loads: PageLoads
@@ -369,7 +372,8 @@ export class PageEvents {
   }
 
   /** The page and the engine's element tell of a new document apart, so its title may come first. */
-  #tellTitle(url: string, title: string): void {
+  #tellTitle(url: string, said: string): void {
+    const title = seenLetter.test(said) ? said : ''
     if (url !== this.loads.url) {
       this.#earlyTitle = { url, title }
       return
