@@ -67,10 +67,10 @@ export function openRequests(link: ScriptLink) {
         defineProperty(response, 'stack', bare({ value: `${fileName}: ${event.error}` }))
       if (!event.upload) ended?.(type, response)
       const isHeard = typeof callback === 'function'
-      if (isHeard) apply(callback as Callback, response, [response])
-      if (type !== 'error' || event.upload) return
       // What a script hears of a site that its header lacks helps nobody: only the person can add it.
-      if (isHeard ? apply(begins, event.error ?? '', [undeclaredHost]) : !ended) tellFailure(event.error)
+      const isForPerson = isHeard ? apply(begins, event.error ?? '', [undeclaredHost]) : !ended
+      if (type === 'error' && !event.upload && isForPerson) tellFailure(event.error)
+      if (isHeard) apply(callback as Callback, response, [response])
     }
     const asked = bare({
       id,

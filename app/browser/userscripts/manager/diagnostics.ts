@@ -37,7 +37,7 @@ export function buildUserScriptDiagnostics(
     ({ runAt, error }): UserScriptDiagnosticEntry => ({
       stage: texts.diagnosticStageRuntime({ injectionTime: runAtTexts[runAt] }),
       code: 'runtime_error',
-      summary: describeRefusedSite(error) ?? texts.diagnosticRuntimeErrorSummary,
+      summary: describeRefusedSite(error, texts) ?? texts.diagnosticRuntimeErrorSummary,
       detail: error.trim() || undefined,
       severity: 'error',
     }),
@@ -58,14 +58,14 @@ export function buildUserScriptDiagnostics(
 }
 
 /** Older scripts name none of the sites that they need. */
-function describeRefusedSite(error: string): string | undefined {
+function describeRefusedSite(error: string, { editAndFix }: ScriptTexts): string | undefined {
   const [, rest] = error.split(undeclaredHost)
   const host = rest?.split(';')[0]
   return (
     host &&
     pair(
-      `脚本没有声明需要访问 ${host}，因此无法连接。如果你信任它，请点“编辑”，在开头的说明中加入一行：// @connect ${host}`,
-      `It can’t reach ${host}, because its header doesn’t name that site. If you trust it, press Edit and add this line to the header: // @connect ${host}`,
+      `脚本没有声明需要访问 ${host}，因此无法连接。如果你信任它，请点“${editAndFix}”，在开头的说明中加入一行：// @connect ${host}`,
+      `It can’t reach ${host}, because its header doesn’t name that site. If you trust it, press “${editAndFix}” and add this line to the header: // @connect ${host}`,
     )
   )
 }
