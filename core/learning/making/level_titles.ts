@@ -110,4 +110,4 @@ const withoutMarks = (line: string) =>
     .trim()
 
 const aboveText =
-  /^(?!\d{4}[.年/-]|(?:Hence|For|From|We|Then|Thus|If|Since|Let|So|It|This|These|Here) |.* (?:is|are|have|has|by|that)[:：]?$|[^(（]*[)）]|.*(?: {3}|[，；,;=|{}<>]|\/\/|\d\.\d\d|[(（] ?[A-D]? ?[)）]))(?:[\p{Lu}“"].*\s.*\p{L}{3}.*|.*\p{Script=Han}{4}.*)[\p{L}\p{N})）》”:：]$/u
+  /^(?!\d{4}[.年/-]|[-•]|(?:Hence|For|From|We|Then|Thus|If|Since|Let|So|It|This|These|Here) |.* (?:is|are|have|has|by|that)[:：]?$|[^(（]*[)）]|.*(?: {3}|[，；。,;=|{}<>]|\/\/|\d\.\d\d|[(（] ?[A-D]? ?[)）]))(?:[\p{Lu}“"].*\s.*\p{L}{3}.*|.*\p{Script=Han}{4}.*)[\p{L}\p{N})）》”:：]$/u

@@ -314,3 +314,15 @@ test('the signs of a formula make no line a title, and neither do the names on a
   )
   assert.ok(blocks.some(({ text }) => text.startsWith('THE sea rises')))
 })
+
+test('who has written a text is no part of it', () => {
+  const text = [150, 162, 174].map((top) =>
+    written('The tide comes twice a day, and nobody wonders.', 50, top),
+  )
+  const titles = (second: string) =>
+    paragraphsOf(numbered([[written('On Water', 50, 100, 20), written(second, 50, 130, 14), ...text]]))
+      .filter(({ level }) => level !== undefined)
+      .map(({ text }) => text)
+  assert.deepEqual(titles('Ada Reed'), ['On Water'])
+  assert.deepEqual(titles('The Tide'), ['On Water', 'The Tide'])
+})

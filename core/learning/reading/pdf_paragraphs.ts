@@ -97,7 +97,19 @@ function withoutNames(blocks: readonly PdfBlock[]): PdfBlock[] {
     const title = run.filter(({ level }) => level === top)
     for (const each of run) if (title.length > 1 || each !== title[0]) names.add(each)
   }
+  const [title, person] = blocks.filter(isName)
+  const isBelow = person && title && blocks.indexOf(person) === blocks.indexOf(title) + 1
+  if (isBelow && (title.level ?? 0) < (person.level ?? 0) && isPerson(person.text, blocks)) names.add(person)
   return blocks.map((block) => (names.has(block) ? { ...block, level: undefined } : block))
+}
+
+/** Some words, and none of them ever begins small. */
+function isPerson(text: string, blocks: readonly PdfBlock[]): boolean {
+  const words = text.split(' ')
+  if (words.length < 2 || words.length > 4 || !words.every((word) => /^\p{Lu}[\p{L}.’'-]*$/u.test(word)))
+    return false
+  const small = new Set(blocks.flatMap((block) => block.text.match(/(?<!\p{L})\p{Ll}+/gu) ?? []))
+  return !words.some((word) => small.has(word.toLowerCase()))
 }
 
 /** Papers write "Abstract" in front of it, on the same line. */

@@ -140,6 +140,7 @@ const label =
 /** Whoever likes the looks of a heading may write whole paragraphs in it. */
 const isText = (title: string) =>
   dateOrAddress.test(title) ||
+  /^\P{L}{1,3}$/u.test(title) ||
   (title.length > 100 && !/^(?:§ ?)?\p{N}/u.test(title) && /[.!?] \p{Lu}|[。！？]./u.test(title))
 
 const dateOrAddress =

@@ -111,6 +111,7 @@ function bomb(): Buffer {
 test('a file that can’t be read says why', async () => {
   const whole = await officeFile(markdown, 'docx')
   const scanned = pdfFile([{ lines: [], hasPicture: true }])
+  const wrongLetters = 'c7]#du`xbH]?\u0001l7tv]#by{`#*]*_^a`Kb|<5=@'.repeat(3)
   const cases: readonly [what: string, name: string, content: Buffer | string, problem: string][] = [
     ['cut off', 'cut.docx', whole.subarray(0, whole.length / 2), 'unreadableSourceFile'],
     [
@@ -123,6 +124,7 @@ test('a file that can’t be read says why', async () => {
     ['another old file', 'b.ppt', docFile(lines), 'unreadableSourceFile'],
     ['unpacks to too much', 'bomb.docx', bomb(), 'oversizedSourceFile'],
     ['scanned', 'scanned.pdf', scanned, 'scannedPdf'],
+    ['wrong letters', 'letters.pdf', pdfFile([{ lines: [wrongLetters] }]), 'scannedPdf'],
     ['nothing in it', 'a.txt', ' \n\n\u0007', 'emptySourceText'],
     ['no ending that we know', 'a.xlsx', 'a', 'unsupportedSourceFile'],
   ]
