@@ -6,8 +6,9 @@ export const openingHost = 'vexlan-view-'
  * that comes next, where that has a name: the process which the engine starts for the one then serves the other.
  */
 export function newOpeningAddress(nextUrl: string | undefined): string {
-  const { protocol, hostname } = URL.parse(nextUrl ?? '') ?? {}
-  const isNamedSite = protocol?.startsWith('http') && hostname && !/^\[|^[\d.]+$/.test(hostname)
+  const { protocol, hostname = '' } = URL.parse(nextUrl ?? '') ?? {}
+  // The engine also takes names with signs that it then asks no server for.
+  const isNamedSite = protocol?.startsWith('http') && /^[\w.-]+$/.test(hostname) && !/^[\d.]+$/.test(hostname)
   const name = `${openingHost}${crypto.randomUUID()}`
   return isNamedSite ? `${protocol}//${name}.${hostname}/` : ofNoSite(name)
 }
