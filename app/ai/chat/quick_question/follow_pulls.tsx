@@ -40,17 +40,28 @@ addTabPageService(() => {
 const phases = { touchstart: 'down', touchmove: 'move', touchend: 'up', touchcancel: 'cancel' } as const
 const pull = new TwoFingerPull()
 
+let ending = new AbortController()
+
 /** On a page of our own. */
 function followTouch(event: TouchEvent): void {
   const type = event.type as keyof typeof phases
-  // Only while a finger is down: whoever may hold the scrolling is asked before each of its steps.
-  if (type === 'touchstart') addEventListener('touchmove', hold, { passive: false })
+  if (type === 'touchstart') followFinger(event)
   const fingers = fingersOf(event)
   const told = pull.follow(phases[type], fingers, event.timeStamp)
   if (told) quickQaSwipe.follow(told)
-  if (fingers.length === 0) removeEventListener('touchmove', hold)
+  if (fingers.length === 0) ending.abort()
 }
-for (const type of Object.keys(phases)) addEventListener(type as 'touchmove', followTouch, { passive: true })
+addEventListener('touchstart', followTouch, { passive: true })
+
+function followFinger({ target }: TouchEvent): void {
+  if (ending.signal.aborted) ending = new AbortController()
+  const { signal } = ending
+  // Only while a finger is down: whoever may hold the scrolling is asked before each of its steps.
+  addEventListener('touchmove', hold, { passive: false, signal })
+  // Of a finger whose place has gone from the document, nobody else hears.
+  for (const type of Object.keys(phases).slice(1))
+    target?.addEventListener(type, followTouch as EventListener, { passive: true, signal })
+}
 
 function hold(event: TouchEvent): void {
   if (event.cancelable && pull.holds(fingersOf(event))) event.preventDefault()
