@@ -31,8 +31,8 @@ export const isWholeSentence = (sentence: string) =>
   ) &&
   /[.!?。！？][”"’』」)）]*(?:(?<!\d\.)\d{1,2})?$/u.test(sentence)
 
-/** Its beginning was a formula, a footnote's number or within a bracket. */
-const isTorn = /^(?:[\p{Sm}/]|\d{1,2}(?:\p{Ll}|\s*[+−=×/<>≤≥])|[^(（]{3,}[)）])/u
+/** Its beginning was a formula, a footnote's number or within a bracket, or a bracket is left open. */
+const isTorn = /^(?:[\p{Sm}/]|\d{1,2}(?:\p{Ll}|\s*[+−=×/<>≤≥])|[^(（]{3,}[)）]|[^(（]+[(（][^)）]*$)/u
 
 /** Of a listing that a PDF or a page shows as text. */
 export const isCode =
@@ -63,7 +63,11 @@ const longestAsked = 300
 /** Of notes and slides, which have no signs, the points. What begins or ends somewhere else is no question. */
 export function sentencesToAsk(text: string): readonly string[] {
   const whole = wholeSentencesIn(text)
-  const asked = whole.length > 1 ? whole : sentencesIn(text).filter(isWholePoint)
+  // A point that goes on below has a small letter there.
+  const points = sentencesIn(text).filter(
+    (line, at, all) => isWholePoint(line) && !/^\p{Ll}/u.test(all[at + 1] ?? ''),
+  )
+  const asked = whole.length > 1 ? whole : points
   return asked.filter(({ length }) => length <= longestAsked)
 }
 

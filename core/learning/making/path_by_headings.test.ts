@@ -188,4 +188,6 @@ test('a date or an address names nothing, and of a listing that stands in the te
     [['Tides']],
   )
   assert.deepEqual(sentencesToAsk(passages[0]?.text ?? ''), said)
+  const points = ['- The tide must both keep', '- rising and fall', '- The moon goes around us']
+  assert.deepEqual(sentencesToAsk(points.join('\n')), ['The moon goes around us'])
 })
