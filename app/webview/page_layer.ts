@@ -106,6 +106,8 @@ class PageLayer {
   /** Without a place the page is hidden; it lives on. */
   place(element: PageElement, place: PagePlace | undefined): void {
     const frame = frameOf(element)
+    // It lies over the window, and for a moment the engine gives it every press, whatever its style says.
+    if (place?.isUnseen && frame.style.display === 'none') this.drawAnew(element)
     if (place) drawInFrame(frame, place)
     else void this.#hide(element, frame)
     if (place && !place.isUnseen) this.#hidden.delete(element)
