@@ -5,6 +5,7 @@ import { parseArgs } from 'node:util'
 import puppeteer, { type Page } from 'puppeteer-core'
 import { findChromium } from '../host/find_chromium.ts'
 import { serveGallery } from './gallery_server.ts'
+import { takePanelPictures } from './panel_pictures.ts'
 
 const { values: options } = parseArgs({
   options: { pictures: { type: 'string' }, section: { type: 'string' }, port: { type: 'string' } },
@@ -27,42 +28,50 @@ function openInBrowser(): void {
 
 async function takePictures(folder: string): Promise<void> {
   mkdirSync(folder, { recursive: true })
+  const panelCount = [undefined, 'panels'].includes(options.section) ? await takePanelPictures(folder) : 0
+  const count = options.section === 'panels' ? 0 : await takeComponentPictures(folder)
+  console.log(`${panelCount + count} pictures in ${folder}`)
+}
+
+async function takeComponentPictures(folder: string): Promise<number> {
   const executablePath = findChromium()
   if (!executablePath) throw new Error('Chromium was not found; `npm start` installs it.')
   // Chromium refuses to start as root otherwise.
   const args = process.getuid?.() === 0 ? ['--no-sandbox'] : []
   const browser = await puppeteer.launch({ executablePath, args })
-  const page = await browser.newPage()
-  const sections = options.section ? [options.section] : await sectionNames(page)
+  const sections = options.section ? [options.section] : await sectionNames(await browser.newPage())
   let count = 0
-  const take = async (name: string, fullPage: boolean) => {
+  const take = async (page: Page, name: string, fullPage: boolean) => {
     count++
     await page.screenshot({ path: join(folder, `${name}.png`), fullPage })
   }
   for (const width of [430, 1280]) {
-    await page.setViewport({ width, height: 860 })
     for (const theme of ['light', 'dark']) {
       for (const glass of ['classic', 'liquid']) {
         // Languages take turns, so that both are seen without twice the pictures.
         const lang = (glass === 'classic') === (theme === 'light') ? 'zh' : 'en'
         for (const section of sections) {
+          // The fonts of a page that was left never count as loaded.
+          const page = await browser.newPage()
+          await page.setViewport({ width, height: 860 })
           await open(page, { theme, glass, lang, section, motion: 'reduced' })
           const look = `${width}-${theme}-${glass}`
-          await take(`${section}-${look}`, true)
+          await take(page, `${section}-${look}`, true)
           for (const opener of await openersOf(page)) {
             const button = `[data-testid="${opener}"]`
             await page.$eval(button, (element) => element.scrollIntoView({ block: 'center' }))
             await page.click(button)
             await page.waitForNetworkIdle({ idleTime: 50 })
-            await take(`${section}-${opener}-${look}`, false)
+            await take(page, `${section}-${opener}-${look}`, false)
             await page.keyboard.press('Escape')
           }
+          await page.close()
         }
       }
     }
   }
   await browser.close()
-  console.log(`${count} pictures in ${folder}`)
+  return count
 }
 
 async function openersOf(page: Page): Promise<string[]> {
