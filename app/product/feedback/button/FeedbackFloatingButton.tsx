@@ -13,8 +13,10 @@ import { useMotionStyle } from '../../../design/motion/motion.ts'
 import { areToastsHeldBackProvider } from '../../../design/overlays/toasts.ts'
 import { CountBadge } from '../../../design/pieces/CountBadge.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
-import { pushPage } from '../../../design/routes/pages.ts'
+import { pushFramedPage } from '../../../design/routes/framed_page.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
+import { store } from '../../../platform/store.ts'
+import { desktopLayoutProvider } from '../../../webview/user_agent/user_agent.ts'
 import { FeedbackCentrePage } from '../centre/FeedbackCentrePage.tsx'
 import { feedbackUnreadCountProvider } from '../unread_replies.ts'
 import { clampCentre, type Point, placeOfButton, restingCentre } from './button_place.ts'
@@ -142,5 +144,8 @@ function Button() {
 }
 
 export function openFeedbackCentre(): Promise<void> {
-  return pushPage(() => <FeedbackCentrePage />)
+  return pushFramedPage(() => <FeedbackCentrePage />, {
+    id: 'feedback-centre',
+    hasRoom: () => store.get(desktopLayoutProvider),
+  })
 }
