@@ -32,6 +32,8 @@ interface FirstDocumentOptions {
   readonly core: CoreThread
   /** What somebody has started the browser for. */
   readonly wantedUrl: string | undefined
+  /** Whether views can begin: one that nobody hears of shows an error of the engine's for seconds. */
+  readonly isWatched: () => boolean
 }
 
 interface HowToBegin {
@@ -42,7 +44,7 @@ interface HowToBegin {
 
 /** The window's document with all that its first frame depends on inside, so that nothing flashes up. */
 export function firstDocument(options: FirstDocumentOptions): (how: HowToBegin) => Promise<string> {
-  const { folder, files, core, wantedUrl, ...identity } = options
+  const { folder, files, core, wantedUrl, isWatched, ...identity } = options
   const buttonsOnLeft = mayHaveButtonsOnLeft(process.env)
   let isFirst = true
   return async ({ isCalm, isPrivate }) => {
@@ -70,7 +72,8 @@ export function firstDocument(options: FirstDocumentOptions): (how: HowToBegin) 
       ...look,
       known,
     }
-    return page(record, JSON.parse(parts) as string[], hasButtonsOnLeft ?? false, firstUrl)
+    const begunUrl = isWatched() ? firstUrl : undefined
+    return page(record, JSON.parse(parts) as string[], hasButtonsOnLeft ?? false, begunUrl)
   }
 }
 

@@ -171,7 +171,9 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     files,
     core,
     wantedUrl: incoming.first,
+    isWatched: () => areDocumentsWatched,
   })
+  let areDocumentsWatched = false
   let openLink: WindowLink | undefined
   let isCalmWanted = false
   assets.answer('/index.html', async (response) => {
@@ -259,7 +261,12 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       issuesEnabled: false,
     })
     const documents = watchDocuments(chromium)
-    documents.catch(() => {})
+    documents.then(
+      () => {
+        areDocumentsWatched = true
+      },
+      () => {},
+    )
     chromium.on('disconnected', close)
     await opening
     const window = await Promise.race([findWindow(chromium), killed])

@@ -17,14 +17,14 @@ import '../pages/window_keys/tab_keys.ts'
 import '../pages/window_keys/window_size.ts'
 import '../reader/presentation/web_page.ts'
 import { activeWindowProvider, focusWindow, latestOrdinaryWindow, openNewTabInWindow } from './workspace.ts'
-import { launchWorkspace, restoreWorkspace } from './workspace_state.ts'
+import { completeWorkspace, launchWorkspace } from './workspace_state.ts'
 
 /** The workspace as it was left, when the browser starts. Fails when it can't be read. */
 export async function startWorkspace(preferences: Promise<unknown>): Promise<void> {
   incomingUrls.ready({ open: undefined, isSetupCompleted: false })
   const { lastError } = await launchWorkspace(preferences)
   if (lastError !== undefined) throw lastError
-  whenIdleAfterFirstPage(() => void restoreWorkspace(), { timeout: 1000 })
+  whenIdleAfterFirstPage(() => void completeWorkspace(), { timeout: 1000 })
   const release = () =>
     incomingUrls.ready({ open: openIncomingUrl, isSetupCompleted: store.get(consentProvider) })
   release()

@@ -61,6 +61,8 @@ export function shownWorkspace(): WorkspaceGraph {
 
 let preparer = new WorkspaceLaunchPreparer()
 let isLaunched = false
+/** The browser was started for an address: what was in front before sleeps on, unless nothing comes of that. */
+let isAddressAwaited = startRecord.opensAddress === true
 /** Loads follow each other, so that the newest one stays. */
 let lastLoad: Promise<unknown> = Promise.resolve()
 /** Selections reach the core in their order. */
@@ -92,8 +94,14 @@ export async function launchWorkspace(preferences?: Promise<unknown>): Promise<W
     preferences,
   ])
   isLaunched = result.outcome === 'success'
-  if (!startRecord.opensAddress) wakeActiveTab()
+  if (!isAddressAwaited) wakeActiveTab()
   return shownWorkspace()
+}
+
+/** The other windows too, once the first page has had its time. */
+export function completeWorkspace(): Promise<OperationResult<void>> {
+  isAddressAwaited = false
+  return restoreWorkspace()
 }
 
 /** Reads the workspace anew: after every change, the window shows what the core holds. */
@@ -162,7 +170,7 @@ function showGraph(
   for (const tab of allOpenTabs()) {
     if (closed.has(tab.state.openerTabId ?? '')) tab.update({ openerTabId: undefined })
   }
-  if (isLaunched) wakeActiveTab()
+  if (isLaunched && !isAddressAwaited) wakeActiveTab()
 }
 
 /**
@@ -174,6 +182,7 @@ export async function select(windowId: string, tabId: string | undefined): Promi
   const inFront = currentWindow(before)
   if (inFront?.id === windowId && inFront.activeTabId === tabId) return done
   const count = ++selectionCount
+  isAddressAwaited = false
   store.set(shownGraph, withSelection(before, windowId, tabId))
   const tab = findTab(tabId ?? '')
   // The core notes it too, and tells nobody.
