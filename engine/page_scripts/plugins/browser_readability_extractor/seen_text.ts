@@ -102,10 +102,12 @@ export class SeenText {
     if (isParagraph && plain >= fewLetters && isSentence(element)) return true
     if (linked > letters * (element.localName === 'aside' ? 0.3 : 0.6)) return false
     if (plain >= enoughLetters || isSentence(element)) return true
+    if (aboutNames.test(element.getAttribute('class') ?? '')) return false
     if (isParagraph && plain >= fewLetters * 2) return true
-    if (linked > letters * 0.3 || aboutNames.test(element.getAttribute('class') ?? '')) return false
+    if (linked > letters * 0.3) return false
     if (isParagraph && plain >= fewLetters) return true
-    return belonging.test(element.localName) || [...element.children].some((child) => this.isText(child))
+    const blocks = [...element.children].filter((child) => !child.matches(words))
+    return belonging.test(element.localName) || blocks.some((block) => this.isText(block))
   }
 }
 
@@ -139,7 +141,7 @@ export const isOther = (element: Element) => element.hasAttribute(otherName)
 export const isUnseen = (element: Element) => element.hasAttribute(unseenName)
 /** Of short texts that say something about the article. */
 const aboutNames =
-  /byline|author|date|time|meta|publish|posted|tags?\b|credit|caption|label|badge|button|count/i
+  /byline|\bauth|author|date|time|meta|publish|posted|tags?\b|credit|caption|label|badge|button|count/i
 
 /** Parts of something that is kept, however short. */
 const belonging = /^(dl|dt|dd|li|table|tr|td|th|caption|figcaption|pre)$/
