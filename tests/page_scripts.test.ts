@@ -460,10 +460,11 @@ test('of an interface, each line that declares something is read, also where all
   const site = await startTestSite(t, {
     '/': `<!doctype html><title>Chain - Manual</title><style>.code, code { font-family: monospace }
         p code { display: inline-block; white-space: pre-wrap } .label { display: none }</style>
-      <nav><h2>Chain</h2><a href="/">${words}</a></nav><main><h1>Struct Chain</h1>
+      <nav><h2>Chain</h2><a href="/">${words}</a></nav><main><p>Joins what follows.</p><h1>Struct Chain</h1>
       <pre>pub struct Chain { <span class="comment">/* private */</span> }</pre>
       <details open><summary class="label">Expand</summary><div><p>Links <code>A</code>, then <code>B</code>.</p></div></details>
       <h2 id="made">Made by</h2><div>${method('chain', 'Chains two.')}${method('rev', 'Turns it.')}</div>
+      <section id="source"><h2>Source</h2><p>The repository is <a href="/">code.valley.example/libraries/chains</a></p></section>
       <h2 id="traits">Traits</h2><div>${method('next', words.repeat(20))}${method('fold', `<p>${words}</p>`.repeat(9))}${method('last', 'Ends it.')}</div></main>`,
   })
   const page = await ScriptedPage.open()
@@ -472,11 +473,13 @@ test('of an interface, each line that declares something is read, also where all
   const known = plainText.replaceAll(words, '…').replace(/(…\n?)+/g, '… ')
   const declared = (name: string) => `fn ${name}(&self) -> Next`
   assert.deepEqual(known.split('\n'), [
+    'Joins what follows.',
     'Struct Chain',
     'pub struct Chain { /* private */ }',
     'Links A, then B.',
     'Made by',
     ...[declared('chain'), 'Chains two. Read more', declared('rev'), 'Turns it. Read more'],
+    ...['Source', 'The repository is code.valley.example/libraries/chains'],
     'Traits',
     ...[
       declared('next'),

@@ -89,9 +89,10 @@ export class SeenText {
     return code > letters / 3
   }
 
+  /** Whether something is there to be read, not to lead elsewhere or to tell who wrote it and when. */
   isText(element: Element): boolean {
     if (isOther(element)) return false
-    const { letters, linked } = this.amountOf(element)
+    const { letters, own, linked } = this.amountOf(element)
     if (letters === 0) return false
     if (this.isCode(element)) return true
     const isInKept = element.parentElement !== null && this.#around.has(element.parentElement)
@@ -99,12 +100,14 @@ export class SeenText {
     if (this.#isCaption(element) || this.#isInSentence(element)) return true
     const plain = letters - linked
     const isParagraph = element.localName === 'p'
-    if (isParagraph && plain >= fewLetters && isSentence(element)) return true
-    if (linked > letters * (element.localName === 'aside' ? 0.3 : 0.6)) return false
+    if (isParagraph && plain >= fewLetters && (isSentence(element) || own >= fewLetters + 3)) return true
+    const isNamedChapter = element.id !== '' && isChapter(element)
+    const mostLinked = element.localName === 'aside' ? 0.3 : isNamedChapter ? 0.8 : 0.6
+    if (linked > letters * mostLinked) return false
     if (plain >= enoughLetters || isSentence(element)) return true
     if (aboutNames.test(element.getAttribute('class') ?? '')) return false
     if (isParagraph && plain >= fewLetters * 2) return true
-    if (linked > letters * 0.3) return false
+    if (linked > letters * 0.3 && !isNamedChapter) return false
     if (isParagraph && plain >= fewLetters) return true
     const blocks = [...element.children].filter((child) => !child.matches(words))
     return belonging.test(element.localName) || blocks.some((block) => this.isText(block))

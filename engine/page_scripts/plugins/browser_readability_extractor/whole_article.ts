@@ -73,6 +73,7 @@ export class WholeArticle {
   /** Fills what was found with all that belongs to it. */
   complete(found: Element, isTitle: (heading: Element) => boolean): void {
     const { body } = this.#page
+    removeUnseenLabels(found)
     for (const element of found.querySelectorAll(`[${placeName}]`)) {
       this.#kept.set(element.getAttribute(placeName) ?? '', element)
       element.removeAttribute(otherName)
@@ -84,7 +85,6 @@ export class WholeArticle {
       this.#markAround(element)
     }
     if (this.#to < 0) return
-    removeUnseenLabels(found)
     for (const element of found.querySelectorAll(`:not([${placeName}])`))
       this.#rewritten.add(flatText(element))
     for (const each of [body, found]) this.#seen.count(each)
@@ -98,8 +98,10 @@ export class WholeArticle {
     const start = this.#title ?? (highest.length === 1 ? highest[0] : undefined)
     if (start) this.#markAround(start.parentElement ?? start)
     const text = this.#text ?? heart
-    const around = text.parentElement === body ? text : text.parentElement
-    this.#from = placeOf(start ?? around ?? text)
+    const around = text.parentElement === body ? text : (text.parentElement ?? text)
+    // Some manuals say what a page is about above its only heading.
+    const first = this.#title ?? around
+    this.#from = Math.min(placeOf(first), placeOf(start ?? first))
     const holder = found.firstElementChild ?? found
     holder.replaceChildren(...this.#partsOf(body))
     for (const heading of this.#waiting) heading.remove()
