@@ -1,6 +1,5 @@
 import { openingName } from '../../protocol/opening_address.ts'
 import type { WebResourceError } from '../../protocol/web_view/web_view.ts'
-import { noteFirstPage } from '../platform/first_page.ts'
 import { isAbort, loadErrorType } from './load_error_type.ts'
 import type { PageElement } from './page_layer.ts'
 
@@ -58,7 +57,6 @@ export class PageLoads {
     // Else the engine writes the address on the window's console.
     element.addEventListener('loadabort', (event) => event.preventDefault())
     onTopLevel('loadcommit', ({ url }) => {
-      noteFirstPage()
       this.#onCommit(url)
     })
     element.addEventListener('loadredirect', (event) => {

@@ -14,9 +14,14 @@ export function PageCover({ tabId }: { readonly tabId: string }) {
   const { isPainted, executionPhase } = useAtomValue(browserTabProvider(tabId))
   const hasPage = isPainted && executionPhase === 'active'
   // One that is in front already needs no cover when it begins to move.
-  const [isDrawn, setDrawn] = useState(() => hasPage && (findTab(tabId)?.isPageShown ?? false))
-  useEffect(() => {
+  const [isDrawn, setDrawn] = useState(() => hasPage && isInFront(tabId))
+  const wasPainted = useRef(isPainted)
+  useLayoutEffect(() => {
+    const hasJustPainted = isPainted && !wasPainted.current
+    wasPainted.current = isPainted
     if (!hasPage) return setDrawn(false)
+    // Whoever waits for a page sees it as soon as it is there.
+    if (hasJustPainted && isInFront(tabId)) return setDrawn(true)
     const page = findTab(tabId)?.page
     let isWanted = true
     void (page ? untilDrawn(page) : Promise.resolve()).then(() => {
@@ -25,8 +30,12 @@ export function PageCover({ tabId }: { readonly tabId: string }) {
     return () => {
       isWanted = false
     }
-  }, [hasPage, tabId])
+  }, [isPainted, hasPage, tabId])
   return isDrawn ? undefined : <Picture tabId={tabId} hasPage={hasPage} />
+}
+
+function isInFront(tabId: string): boolean {
+  return findTab(tabId)?.isPageShown ?? false
 }
 
 /** Of the card until the whole picture is there, which takes a while. */

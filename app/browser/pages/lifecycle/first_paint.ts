@@ -1,3 +1,4 @@
+import { noteFirstPage } from '../../../platform/first_page.ts'
 import type { WebViewNews } from '../../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import type { Clock } from './clock.ts'
@@ -13,7 +14,10 @@ const painted = `await new Promise((resolve) => {
 
 /** Says when a woken tab's page has something to see. Until then its picture can stand in its place. */
 export function followFirstPaint(tab: BrowserTabRuntime, clock: Clock): Partial<WebViewNews> {
-  const show = () => tab.update({ isPainted: true })
+  const show = () => {
+    tab.update({ isPainted: true })
+    noteFirstPage()
+  }
   return {
     onWebViewCreated(view) {
       if (tab.page !== view) return
