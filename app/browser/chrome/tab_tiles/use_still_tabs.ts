@@ -1,10 +1,17 @@
-import { useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { addTabPageService } from '../../tabs/page_services.ts'
+import { keepStill, type Tabs } from './keep_still.ts'
 
-interface Tabs {
-  readonly tabIds: readonly string[]
-  /** In front. */
-  readonly activeTabId?: string | undefined
-}
+/** The engine says nothing of a pointer that goes straight to a page. After so long at rest it counts as gone. */
+const restMs = 5000
+const onPressInPage = new Set<() => void>()
+
+addTabPageService(() => ({
+  onWebViewCreated: (view) =>
+    view.onPageMessage('pointer', () => {
+      for (const hear of onPressInPage) hear()
+    }),
+}))
 
 /**
  * What a strip shows of its tabs while somebody points at it: nothing that comes or goes by itself, or a press would meet
@@ -12,6 +19,23 @@ interface Tabs {
  */
 export function useStillTabs({ tabIds, activeTabId }: Tabs) {
   const [isPointerThere, setPointerThere] = useState(false)
+  const rest = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const leave = useCallback(() => {
+    clearTimeout(rest.current)
+    setPointerThere(false)
+  }, [])
+  const stay = () => {
+    clearTimeout(rest.current)
+    rest.current = setTimeout(leave, restMs)
+    setPointerThere(true)
+  }
+  useEffect(() => {
+    onPressInPage.add(leave)
+    return () => {
+      onPressInPage.delete(leave)
+      clearTimeout(rest.current)
+    }
+  }, [leave])
   const [closedHere] = useState(() => new Set<string>())
   const [still, setStill] = useState({ tabIds, activeTabId, shown: tabIds, isPointerThere })
   if (
@@ -29,16 +53,6 @@ export function useStillTabs({ tabIds, activeTabId }: Tabs) {
     isPointerThere,
     /** Whoever closes a tab here wants the next one to come below the mouse. */
     noteClosing: (tabId: string) => void closedHere.add(tabId),
-    pointer: {
-      onPointerEnter: () => setPointerThere(true),
-      onPointerLeave: () => setPointerThere(false),
-    },
+    pointer: { onPointerEnter: stay, onPointerMove: stay, onPointerDown: stay, onPointerLeave: leave },
   }
-}
-
-/** The person sees the tab in front come and go, and has mostly asked for it. */
-export function keepStill(shown: Tabs, now: Tabs, closedHere: ReadonlySet<string>): readonly string[] {
-  if (now.activeTabId !== undefined && !shown.tabIds.includes(now.activeTabId)) return now.tabIds
-  const givesWay = (tabId: string) => tabId === shown.activeTabId || closedHere.has(tabId)
-  return shown.tabIds.filter((tabId) => now.tabIds.includes(tabId) || !givesWay(tabId))
 }

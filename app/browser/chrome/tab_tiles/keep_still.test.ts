@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { keepStill } from './use_still_tabs.ts'
+import { keepStill } from './keep_still.ts'
 
 test('below a mouse, tabs come and go only where the person wants it', () => {
   const shown = { tabIds: ['a', 'b', 'c', 'd'], activeTabId: 'b' }
