@@ -82,7 +82,7 @@ function Leading({ icon: Icon, leading = Icon && <Icon aria-hidden size={20} /> 
 }
 
 interface ItemProps extends ItemHandlers {
-  readonly entry: FooterButton & Pick<MenuAction, 'destructive' | 'tapOnly'>
+  readonly entry: FooterButton & Pick<MenuAction, 'destructive' | 'tapOnly' | 'isNote'>
   readonly className: string | undefined
   readonly style?: CSSProperties
   readonly semantics?: object
@@ -94,11 +94,12 @@ function Item({ entry, className = '', style, semantics, onChoose, onChooseSecon
     <MenuItem
       id={entry.id}
       textValue={entry.title}
-      isDisabled={entry.enabled === false}
+      isDisabled={entry.enabled === false || entry.isNote === true}
       className={`${styles.item} ${className}`}
       {...(style && { style })}
       data-testid={entry.id}
       data-destructive={entry.destructive || undefined}
+      data-note={entry.isNote || undefined}
       data-tap-only={entry.tapOnly || undefined}
       onAction={onChoose}
       onContextMenu={(event) => {

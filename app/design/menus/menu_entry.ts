@@ -20,6 +20,8 @@ export interface MenuAction {
   /** Entries to choose from in a submenu; the row itself then does nothing else. */
   readonly children?: readonly MenuEntry[]
   readonly enabled?: boolean
+  /** Only says something: never enabled, and as easy to read as the rest. */
+  readonly isNote?: boolean
   /** Deletes or ends something: it is red. */
   readonly destructive?: boolean
   /** The choice that holds now. */

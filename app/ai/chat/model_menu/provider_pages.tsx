@@ -28,7 +28,7 @@ interface MenuState {
 }
 
 const mark = <Check aria-hidden size={16} color="var(--action)" />
-const information = { enabled: false, rowHeight: 48, titleMaxLines: 2 } as const
+const information = { isNote: true, rowHeight: 48, titleMaxLines: 2 } as const
 
 export function currentModel({ settings, assistant }: MenuState): AgentModelConfig | undefined {
   return settings.models.find(({ id }) => id === assistant?.modelId)
