@@ -5,9 +5,9 @@ import {
   isGlassModalOpen,
   type OverlayRequest,
 } from '../overlays/overlay_stack.ts'
-import { pageBarrierColour, presentPage } from './pages.ts'
+import { pageBarrierColour, presentPage, pushPage } from './pages.ts'
 
-interface FramedPageOptions extends Pick<OverlayRequest<never>, 'onPressBeside'> {
+interface FramedPageOptions extends Pick<OverlayRequest<never>, 'onPressBeside' | 'barrierColour'> {
   readonly id: string
   /** Whether there is room for a frame now. */
   readonly hasRoom: () => boolean
@@ -19,14 +19,14 @@ interface FramedPageOptions extends Pick<OverlayRequest<never>, 'onPressBeside'>
  */
 export async function pushFramedPage<Result = void>(
   render: (modal: GlassModalContent<Result>, isFramed: boolean) => ReactNode,
-  { id, hasRoom, onPressBeside }: FramedPageOptions,
+  { id, hasRoom, onPressBeside, barrierColour = 'rgb(0 0 0 / 30%)' }: FramedPageOptions,
 ): Promise<Result | undefined> {
   let isFramed = hasRoom()
   const request = (): OverlayRequest<Result> => ({
     id,
     render: (modal) => render(modal, isFramed),
     presentation: isFramed ? 'framedPage' : 'page',
-    barrierColour: isFramed ? 'rgb(0 0 0 / 30%)' : pageBarrierColour,
+    barrierColour: isFramed ? barrierColour : pageBarrierColour,
     onPressBeside,
   })
   const follow = () =>
@@ -44,4 +44,27 @@ export async function pushFramedPage<Result = void>(
   } finally {
     removeEventListener('resize', follow)
   }
+}
+
+/**
+ * Opens a page that a panel leads to: in a frame like the panel's, so that it doesn't take the whole window. What was
+ * typed there isn't lost by a press beside it.
+ */
+export function pushPageOfPanel<Result = void>(
+  render: () => ReactNode,
+  options?: Parameters<typeof pushPage>[1],
+): Promise<Result | undefined> {
+  const below = glassModalStack.top?.id
+  const hasRoom = () => {
+    const panel = glassModalStack.entries.find(({ id }) => id === below)
+    return panel?.presentation === 'framedPage' || panel?.presentation === 'panel'
+  }
+  if (!hasRoom()) return pushPage<Result>(render, options)
+  return pushFramedPage<Result>(render, {
+    id: crypto.randomUUID(),
+    hasRoom,
+    onPressBeside: () => {},
+    // The panel has dimmed the window already.
+    barrierColour: 'rgb(0 0 0 / 15%)',
+  })
 }

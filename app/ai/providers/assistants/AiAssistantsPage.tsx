@@ -4,7 +4,7 @@ import { SettingsRow } from '../../../design/lists/SettingsRow.tsx'
 import { SettingsSection } from '../../../design/lists/SettingsSection.tsx'
 import { useGlassModal } from '../../../design/overlays/glass_modal_scope.ts'
 import { Spinner } from '../../../design/pieces/Spinner.tsx'
-import { pushPage } from '../../../design/routes/pages.ts'
+import { pushPageOfPanel } from '../../../design/routes/framed_page.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { AiPage } from '../AiPage.tsx'
 import { type AiSettingsState, agentSettingsProvider } from '../configuration/ai_settings.ts'
@@ -16,7 +16,7 @@ import { assistantName } from './assistant_name.ts'
 
 /** Resolves when the person has left it. */
 export function openAssistantsPage(): Promise<void> {
-  return pushPage(() => <AiAssistantsPage />)
+  return pushPageOfPanel(() => <AiAssistantsPage />)
 }
 
 /** Which model each assistant uses. */

@@ -6,7 +6,7 @@ import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx
 import { BrowserSettingsFieldGroup } from '../../../design/form/BrowserSettingsFieldGroup.tsx'
 import { SettingsFormFooter } from '../../../design/form/SettingsFormFooter.tsx'
 import { useGlassModal } from '../../../design/overlays/glass_modal_scope.ts'
-import { pushPage } from '../../../design/routes/pages.ts'
+import { pushPageOfPanel } from '../../../design/routes/framed_page.ts'
 import { currentTranslations, useTexts } from '../../../l10n/l10n.ts'
 import { AiPage } from '../AiPage.tsx'
 import { agentSettingsProvider, aiSettings } from '../configuration/ai_settings.ts'
@@ -29,7 +29,7 @@ interface ModelEditorProps {
 }
 
 export function openModelEditor(props: ModelEditorProps): Promise<void> {
-  return pushPage(() => <ModelEditor {...props} />, { isDialog: true })
+  return pushPageOfPanel(() => <ModelEditor {...props} />, { isDialog: true })
 }
 
 function ModelEditor({ model, providerId = '', removalImpact, onSave }: ModelEditorProps) {

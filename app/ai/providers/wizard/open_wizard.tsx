@@ -1,6 +1,6 @@
 import type { ProviderConfigInput } from '../../../../protocol/agent_config.ts'
 import { useGlassModal } from '../../../design/overlays/glass_modal_scope.ts'
-import { pushPage } from '../../../design/routes/pages.ts'
+import { pushPageOfPanel } from '../../../design/routes/framed_page.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { AiPage } from '../AiPage.tsx'
 import { openAssistantsPage } from '../assistants/AiAssistantsPage.tsx'
@@ -18,12 +18,12 @@ export async function openProviderWizard(props: ProviderConnectionWizardProps = 
 }
 
 function runWizard(props: ProviderConnectionWizardProps): Promise<ProviderWizardResult | undefined> {
-  return pushPage<ProviderWizardResult>(() => <ProviderConnectionWizard {...props} />)
+  return pushPageOfPanel<ProviderWizardResult>(() => <ProviderConnectionWizard {...props} />)
 }
 
 /** Connects a new provider. Resolves with it, unless the person went on to the assistants. */
 export async function openProviderTemplatePicker(): Promise<ProviderConfigInput | undefined> {
-  const result = await pushPage<ProviderWizardResult>(() => <ProviderTemplatePicker />)
+  const result = await pushPageOfPanel<ProviderWizardResult>(() => <ProviderTemplatePicker />)
   if (!result?.opensAssistants) return result?.provider
   await openAssistantsPage()
   return undefined
