@@ -12,7 +12,8 @@ import styles from './TabSurface.module.css'
 /** The tab's picture, over its live page until that is drawn, and in its place while there is none. */
 export function PageCover({ tabId }: { readonly tabId: string }) {
   const { isPainted, executionPhase } = useAtomValue(browserTabProvider(tabId))
-  const hasPage = isPainted && executionPhase === 'active'
+  const isOverPage = executionPhase === 'active'
+  const hasPage = isPainted && isOverPage
   // One that is in front already needs no cover when it begins to move.
   const [isDrawn, setDrawn] = useState(() => hasPage && isInFront(tabId))
   const wasPainted = useRef(isPainted)
@@ -31,15 +32,21 @@ export function PageCover({ tabId }: { readonly tabId: string }) {
       isWanted = false
     }
   }, [isPainted, hasPage, tabId])
-  return isDrawn ? undefined : <Picture tabId={tabId} hasPage={hasPage} />
+  return isDrawn ? undefined : <Picture tabId={tabId} hasPage={hasPage} isOverPage={isOverPage} />
 }
 
 function isInFront(tabId: string): boolean {
   return findTab(tabId)?.isPageShown ?? false
 }
 
+interface PictureProps {
+  readonly tabId: string
+  readonly hasPage: boolean
+  readonly isOverPage: boolean
+}
+
 /** Of the card until the whole picture is there, which takes a while. */
-function Picture({ tabId, hasPage }: { readonly tabId: string; readonly hasPage: boolean }) {
+function Picture({ tabId, hasPage, isOverPage }: PictureProps) {
   const [source, setSource] = useState<string>()
   const [fits, setFits] = useState<boolean>()
   const cover = useRef<HTMLDivElement>(null)
@@ -82,7 +89,7 @@ function Picture({ tabId, hasPage }: { readonly tabId: string; readonly hasPage:
     stage.showLivePage(tabId)
   }
   return (
-    <div ref={cover} className={styles.cover} data-fits={fits}>
+    <div ref={cover} className={styles.cover} data-fits={fits} data-over-page={isOverPage}>
       {source && <img src={source} alt="" onLoad={compare} onError={showStored} />}
     </div>
   )
