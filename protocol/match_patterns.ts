@@ -20,6 +20,9 @@ export function readMatchPattern(pattern: string): TestAddress {
     isPath(url.pathname + url.search)
 }
 
+/** A right to a site is one to all of it, whatever path its pattern has. */
+export const wholeSite = (pattern: string): string => pattern.replace(/^([^/]*:\/\/[^/]+)\/.*/, '$1/*')
+
 /** Whether one pattern meets all that the other one meets, as far as whole sites go. */
 export function coversPattern(wide: string, narrow: string): boolean {
   if (wide === narrow || wide === '<all_urls>') return true

@@ -1,6 +1,6 @@
 import { parseExtensionJson } from '../../protocol/extension_json.ts'
 import type { PackageFault } from '../../protocol/extensions.ts'
-import { PatternError, readMatchPattern } from '../../protocol/match_patterns.ts'
+import { PatternError, readMatchPattern, wholeSite } from '../../protocol/match_patterns.ts'
 import type { PackageArchive } from './package_archive.ts'
 import { shownDescription, shownName, textFilesOf, textsFrom } from './package_texts.ts'
 import { pathOfIcon } from './path_of_icon.ts'
@@ -41,7 +41,7 @@ export async function readManifest(archive: PackageArchive, language: string): P
   const textFiles = textFilesOf(manifest, language).map((file) => readJson(archive, file))
   const texts = textsFrom(await Promise.all(textFiles))
   const origins = [
-    ...textsIn(manifest.host_permissions),
+    ...textsIn(manifest.host_permissions).map(wholeSite),
     ...(manifest.content_scripts ?? []).flatMap(({ matches }) => textsIn(matches)),
   ]
   return {

@@ -1,5 +1,5 @@
 import type { RunningExtension } from '../../../protocol/extension_runs.ts'
-import { coversPattern } from '../../../protocol/match_patterns.ts'
+import { coversPattern, wholeSite } from '../../../protocol/match_patterns.ts'
 import type { HostFamily } from '../family.ts'
 
 interface Access {
@@ -13,7 +13,7 @@ const isCovered = (granted: readonly string[], wanted: string) =>
 function readAccess(given: Partial<Access> | null): Access {
   const texts = (list: unknown) =>
     Array.isArray(list) ? [...new Set(list.filter((each) => typeof each === 'string'))] : []
-  return { permissions: texts(given?.permissions), origins: texts(given?.origins) }
+  return { permissions: texts(given?.permissions), origins: texts(given?.origins).map(wholeSite) }
 }
 
 /** Of what is wanted, what the extension has not. */
@@ -27,7 +27,9 @@ function missingIn(has: Access, wanted: Access): Access {
 const isNothing = ({ permissions, origins }: Access) => permissions.length + origins.length === 0
 
 function declaredIn({ manifest }: RunningExtension, ...keys: readonly string[]): readonly string[] {
-  return keys.flatMap((key) => (Array.isArray(manifest[key]) ? (manifest[key] as string[]) : []))
+  return keys.flatMap((key) =>
+    Array.isArray(manifest[key]) ? (manifest[key] as string[]).map(wholeSite) : [],
+  )
 }
 
 /** What extensions ask for while they run. The person decides, and we keep it. */
