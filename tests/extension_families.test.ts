@@ -60,6 +60,7 @@ test('an extension works with windows, cookies, bookmarks, downloads and the rig
     [],
   ])
   assert.equal(await ask('menus'), 'tools')
+  assert.equal(await ask('file'), 200)
   assert.deepEqual(await ask('ownPage'), [
     'Workbench',
     [

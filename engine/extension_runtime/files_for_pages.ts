@@ -60,6 +60,12 @@ export class FilesForPages {
     return `https://${host}/`
   }
 
+  /** The extension's own pages name its files by an address that no web page can load. */
+  forPage(extension: Pick<RunningExtension, 'id'>, text: string): string {
+    const address = `chrome-extension://${extension.id}/`
+    return text.includes(address) ? text.replaceAll(address, this.addressOf(extension)) : text
+  }
+
   /** Styles name the extension's pictures by a word for its id. */
   async readStyle(extension: RunningExtension, name: string): Promise<string> {
     const text = await readExtensionFile(extension, name)

@@ -57,8 +57,9 @@ export class FrameExtension extends ExtensionDocument {
 
   /** Asks our own script there. */
   async ask(name: string, value: unknown): Promise<unknown> {
+    const given = this.runtime.files.forPage(this.extension, JSON.stringify(value ?? null))
     const { result } = await this.session.send('Runtime.evaluate', {
-      expression: `${linkName}.answer(${JSON.stringify(name)}, ${JSON.stringify(value ?? null)})`,
+      expression: `${linkName}.answer(${JSON.stringify(name)}, ${given})`,
       contextId: await this.contextId,
       awaitPromise: true,
       returnByValue: true,

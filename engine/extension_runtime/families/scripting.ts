@@ -88,10 +88,10 @@ export const scripting: HostFamily = (runtime) => {
           let result: unknown = null
           if (func !== undefined) {
             const call = `(...values) => (${func})(...values)`
-            const given = JSON.stringify(args)
+            const given = runtime.files.forPage(caller.extension, JSON.stringify(args))
             const ended =
               world === 'MAIN'
-                ? await runInPageWorld(session, contextId, call, args)
+                ? await runInPageWorld(session, contextId, call, JSON.parse(given))
                 : await run(`(${call})(...${given})`)
             result = ended.exceptionDetails ? null : ended.result.value
           }
@@ -108,14 +108,14 @@ export const scripting: HostFamily = (runtime) => {
 
     async insertCSS(caller, { target, css, files = [] }: StyleInjection) {
       const { view, frameIds } = await framesFor(runtime, caller, target)
-      const text = css ?? (await readAll(runtime, caller, files))
+      const text = runtime.files.forPage(caller.extension, css ?? (await readAll(runtime, caller, files)))
       for (const frameId of frameIds)
         added.set(keyOf(caller, view, frameId, text), await view.styles.add(frameId, text))
     },
 
     async removeCSS(caller, { target, css, files = [] }: StyleInjection) {
       const { view, frameIds } = await framesFor(runtime, caller, target)
-      const text = css ?? (await readAll(runtime, caller, files))
+      const text = runtime.files.forPage(caller.extension, css ?? (await readAll(runtime, caller, files)))
       for (const frameId of frameIds) {
         const key = keyOf(caller, view, frameId, text)
         await added.get(key)?.()

@@ -46,6 +46,13 @@ const steps = {
     const found = await chrome.scripting.executeScript({ target: { tabId, allFrames: true }, func })
     return found.map(({ result }) => result).sort()
   },
+  /** Its own pages give web pages the address under which they know a file. */
+  async file({ id: tabId }) {
+    const func = async (address) => (await fetch(address)).status
+    const args = [chrome.runtime.getURL('panel.js')]
+    const [{ result }] = await chrome.scripting.executeScript({ target: { tabId }, func, args })
+    return result
+  },
   changes: ({ id }) => changes.flatMap(([of, ...change]) => (of === id ? [change] : [])),
   /** Of its own, behind the tab in front. */
   async ownPage() {
