@@ -31,12 +31,14 @@ const calls: Readonly<Record<string, readonly [string, string]>> = {
   'downloads.pause': ['暂停下载', 'Pause downloads'],
   'downloads.removeFile': ['删除下载的文件', 'Delete downloaded files'],
   'downloads.show': ['显示下载的文件所在位置', 'Show where downloaded files lie'],
+  'pages.top': ['完整显示它自己的页面', 'Show all of its own pages'],
   'tabs.captureVisibleTab': ['截取网页图片', 'Take pictures of pages'],
   'tabs.discard': ['让标签页休眠', 'Put tabs to sleep'],
   'tabs.duplicate': ['复制标签页', 'Duplicate tabs'],
   'tabs.getZoom': ['缩放网页', 'Zoom pages'],
   'tabs.highlight': ['同时选择多个标签页', 'Select several tabs'],
   'tabs.setZoom': ['缩放网页', 'Zoom pages'],
+  webNavigation: ['在你打开网页时自动察觉', 'Notice by itself that you open a page'],
   'webNavigation.getAllFrames': ['同时在网页的所有框架中工作', 'Work in all frames of a page at once'],
 }
 

@@ -103,6 +103,11 @@ export function linkPageWithWindow(): void {
     say({ step })
   }
 
+  // Some take `top` for their own page, which it is elsewhere, and end there.
+  addEventListener('error', ({ error }) => {
+    if (error?.name === 'SecurityError') askBrowser('missing', ['pages.top']).catch(() => {})
+  })
+
   const tellPlace = (kind: NavigationType | null | undefined) =>
     say({ at: location.href, isNewStep: kind === 'push', isLoading: document.readyState === 'loading' })
   tellPlace(navigation.activation?.navigationType)
