@@ -64,7 +64,7 @@ test('the first frame has the chosen language and theme', async (t) => {
   assert.equal(titleBar, '#1a1a1c')
 })
 
-test('the address field stands open from the first frame on, and nothing fades', async (t) => {
+test('the address field stands open from the first frame on, nothing fades, and it has what was typed before', async (t) => {
   const { window, reload } = await openTestBrowser(t)
   await window.evaluateOnNewDocument(() => {
     const frames = new Set<string>()
@@ -79,10 +79,18 @@ test('the address field stands open from the first frame on, and nothing fades',
       requestAnimationFrame(look)
     }
     look()
+    addEventListener('DOMContentLoaded', () => {
+      for (const key of 'vex')
+        document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+    })
   })
   await reload()
   const field = await element(window, 'browser-desktop-address-field')
-  await field?.type('vexlan')
+  await field?.type('lan')
+  await eventually(
+    () => window.$eval('[role=combobox]', (input) => (input as HTMLInputElement).value),
+    'vexlan',
+  )
   const frames = await window.evaluate(() => [...(globalThis as unknown as { frames: string[] }).frames])
   assert.equal(frames.length, 1, frames.join())
   assert.match(frames[0] ?? '', /true$/)

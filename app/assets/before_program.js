@@ -9,6 +9,17 @@ navigation.addEventListener('navigate', (event) => {
   if (!event.destination.sameDocument && event.navigationType !== 'reload') event.preventDefault()
 })
 
+// Whoever starts the browser may type at once, and the program enters it where it belongs.
+const earlyKeys = []
+const keepKey = (event) => {
+  if (document.activeElement === document.body && earlyKeys.length < 1000) earlyKeys.push(event)
+}
+addEventListener('keydown', keepKey, true)
+globalThis.takeEarlyKeys = () => {
+  removeEventListener('keydown', keepKey, true)
+  return earlyKeys.splice(0)
+}
+
 // A program that can't be loaded, or fails before it shows anything, must not leave an empty window. Should it begin
 // after all, it clears this away.
 addEventListener(

@@ -15,6 +15,15 @@ export function expectField(): void {
   expectsFieldUntilMs = performance.now() + patienceMs
 }
 
+/** The window begins with a field to type in, or without one. What was typed before either is there is kept until then. */
+export function takeEarlyKeys(expectsField: boolean): void {
+  const keys = (globalThis as { takeEarlyKeys?: () => KeyboardEvent[] }).takeEarlyKeys?.() ?? []
+  if (!expectsField) return
+  followFields()
+  expectField()
+  keys.forEach(keepForField)
+}
+
 /** Enters what was typed for a field of the window while a page still had the keyboard. */
 export function typeAhead(key: TypedKey): void {
   const givesUpAtMs = performance.now() + patienceMs
@@ -38,14 +47,16 @@ function keepForField(event: KeyboardEvent): void {
 
 export function followFields(): void {
   addEventListener('keydown', keepForField, { capture: true })
-  addEventListener('focusin', ({ target }) => {
-    if (isField(target)) expectsFieldUntilMs = 0
-    // Whoever has focused it may still select what is there.
-    queueMicrotask(() => {
-      if (!isField(target)) return
-      place = caretOf(target)
-      letterTimesMs = []
-    })
+  addEventListener('focusin', beginInField)
+}
+
+function beginInField({ target }: FocusEvent): void {
+  if (isField(target)) expectsFieldUntilMs = 0
+  // Whoever has focused it may still select what is there.
+  queueMicrotask(() => {
+    if (!isField(target)) return
+    place = caretOf(target)
+    letterTimesMs = []
   })
 }
 

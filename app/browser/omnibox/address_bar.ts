@@ -5,6 +5,7 @@ import { onSoftKeyboardClosed } from '../../design/overlays/soft_keyboard.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { forgetPressedField, isLatestPress } from '../../webview/pressed_fields.ts'
+import { takeEarlyKeys } from '../../webview/typed_ahead.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { onSystemBack } from '../pages/fullscreen/system_back.ts'
 import { presentationProvider } from '../reader/presentation/presentation.ts'
@@ -74,8 +75,10 @@ onSystemBack('addressEditing', () => {
 /** The field is open in the first picture already when whoever starts the browser begins to type. */
 export function openFieldAtStart(): void {
   const state = store.get(activeTabProvider)
-  if (!store.get(desktopLayoutProvider) || !state || !isHomeContent(state)) return
-  void addressEditor.typeAhead(Promise.resolve(state))
+  if (!state) return
+  const isOpen = store.get(desktopLayoutProvider) && isHomeContent(state)
+  if (isOpen) void addressEditor.typeAhead(Promise.resolve(state))
+  takeEarlyKeys(isOpen)
 }
 
 /** What comes by itself waits: it would end a half-typed address, and take the letters that follow. */
