@@ -243,6 +243,20 @@ export const pageViewCommands = {
   }),
 }
 
+/**
+ * These may be asked before the view is there: they wait on the engine's side, in their order, so that the first page has
+ * them all and comes without another question.
+ */
+export const commandsForFirstPage: ReadonlySet<unknown> = new Set([
+  pageViewCommands.load,
+  pageViewCommands.setSettings,
+  pageViewCommands.resize,
+  pageViewCommands.setObscuredContentInsets,
+  pageViewCommands.addUserScript,
+  pageViewCommands.removeUserScriptsByGroupName,
+  pageViewCommands.runUnseen,
+])
+
 /** In the window's pixels, from the top left corner of the page's element. */
 const MatchMark = record('MatchMark', { left: float64, top: float64, width: float64, height: float64 })
 export type MatchMark = ValueOf<typeof MatchMark>

@@ -2,6 +2,7 @@ import { newOpeningAddress, openingAddressOfNoSite } from '../../protocol/openin
 import type { Destination } from '../../protocol/page_reports.ts'
 import {
   type CallAsyncJavaScriptResult,
+  commandsForFirstPage,
   type MatchMark,
   pageViewCommands,
 } from '../../protocol/page_views.ts'
@@ -63,7 +64,7 @@ export class VexlanWebViewController {
   readonly #leavePartition: () => void
   readonly #offeredFiles = new Set<Promise<unknown>>()
   #settings: VexlanWebViewSettings
-  /** What the engine is asked to load may come before the view is there. */
+  /** The engine knows of it, and may be asked for its first page before it is there. */
   readonly #isAnnounced: boolean
   /** Whether the person can see it in the window. */
   isShown = false
@@ -368,7 +369,7 @@ export class VexlanWebViewController {
     if (!this.#settings.useShouldOverrideUrlLoading) await this.protection.ready
     await this.#hurry({ isGoing: !isWithin(this.getUrl(), request.url), wasAsking: isAsking })
     if (!(await this.#mayLeave({ url: request.url, isStep: false }))) return false
-    return this.#call(pageViewCommands.load, { request, silenceMs }, false, this.#isAnnounced)
+    return this.#call(pageViewCommands.load, { request, silenceMs }, false)
   }
 
   // Not the protocol's Page.reload: sent to a page view, it reloads our whole window.
@@ -582,9 +583,8 @@ export class VexlanWebViewController {
     command: ChannelMethod<T, G>,
     details: Omit<T, 'viewId'>,
     whenClosed: G,
-    isAwaitedThere = false,
   ): Promise<G> {
-    if (!isAwaitedThere) await this.#events.opened.promise
+    if (!this.#isAnnounced || !commandsForFirstPage.has(command)) await this.#events.opened.promise
     if (this.#isClosed) return whenClosed
     try {
       return await callHost(command, { ...details, viewId: this.id } as T)

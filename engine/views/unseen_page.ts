@@ -23,6 +23,9 @@ globalThis.IntersectionObserver = class extends IntersectionObserver {
 
 /** From its next document on, the page does what it does for somebody who looks. */
 export async function runUnseen({ session }: LiveView): Promise<void> {
-  await session.send('Emulation.setFocusEmulationEnabled', { enabled: true })
-  await session.send('Page.addScriptToEvaluateOnNewDocument', { source: asIfSeen })
+  // At once, so that a load that is asked for next finds both.
+  await Promise.all([
+    session.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', { source: asIfSeen }),
+  ])
 }

@@ -16,11 +16,13 @@ export function serveViewCommands(
   const serve = <T extends { readonly viewId: number }, G>(
     command: ChannelMethod<T, G>,
     answer: (view: LiveView, details: T) => G | Promise<G>,
-  ) => channels.serve(command, (details) => answer(viewOf(details.viewId), details))
+  ) =>
+    channels.serve(command, (details) => {
+      const run = () => answer(viewOf(details.viewId), details)
+      return whenOpen(details.viewId)?.then(run) ?? run()
+    })
 
-  channels.serve(commands.load, async ({ viewId, request, silenceMs }) => {
-    await whenOpen(viewId)
-    const { loads } = viewOf(viewId)
+  serve(commands.load, ({ loads }, { request, silenceMs }) => {
     const isSilent = silenceMs !== undefined && loads.hearsNothing(silenceMs)
     loads.start(request)
     return isSilent
