@@ -34,8 +34,9 @@ function leadsToText({ headings, page, text }: Pick<LearningPassage, 'headings' 
   // A whole document may stand below its contents.
   if (isList && titles.slice(Math.max(0, headings.length - 1)).some((title) => isNamed(title, alsoTopics)))
     return true
-  if (page !== undefined && page <= lastFrontPage && text.length < longestImprint && imprint.test(text))
-    return true
+  const isAtEdge =
+    page !== undefined && (page <= lastFrontPage || /^(?:copyright|版权)/i.test(headings.at(-1) ?? ''))
+  if (isAtEdge && text.length < longestImprint && imprint.test(text)) return true
   const listed = lines.filter((line) => entry.test(line.trim()) || cited.test(line.trim()))
   return lines.length >= fewLines && listed.length > lines.length * 0.7
 }

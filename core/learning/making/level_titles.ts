@@ -53,14 +53,21 @@ export function newTitle(
       .map((fewest) => topicsOf(said, others, first.headings.join(' '), fewest))
       .find(({ length }) => length > 0) ?? []
   const both = topics.slice(0, 2).join(topics.some((each) => /\p{Script=Han}/u.test(each)) ? '、' : ' & ')
-  const isNote = said.length <= longestNote && opening !== undefined && isNameItself.test(words)
+  const isLong = said.length > longestNote
+  const isNote = !isLong && opening !== undefined && isNameItself.test(words) && !goesOn.test(words)
   const line = titleLineOf(group) ?? pointOf(group)
   const subtitle =
     line === undefined || line.length > longestSubtitle || line.startsWith(heading ?? '') ? [] : [line]
   const names =
     heading !== undefined
       ? [...subtitle, ...topics, '']
-      : [isNote ? words : both || (beginsWell.test(words) ? words : nameOf(first))]
+      : [
+          questionIn(group) ??
+            (isNote
+              ? words
+              : both || (beginsWell.test(words) && !(isLong && goesOn.test(words)) ? words : nameOf(first))),
+          ...topics,
+        ]
   const titles = names.map((name) =>
     heading === undefined ? capitalised(name) : [heading, name].filter(Boolean).join(' · '),
   )
@@ -72,10 +79,12 @@ export function newTitle(
   return unused
 }
 
-/** A short first sentence, whole, that needs nothing before it. */
+/** What is said there needs what was said before. */
+const goesOn =
+  /^(?:[这那它他她但而]|所以|因此|因为|好的|(?:All right|Okay|OK|Yeah|Yes|No|Oh|Sure|Right|Good|Exactly|Thanks?|Let|Is it|What was|Here|So|Well|And|But|Or|Now|Then|Because|This|That|These|Those|There|It|They|He|She|We|I|You)(?![\p{L}]))/u
+/** A short first sentence, whole. */
 const isNameItself =
-  /^(?!Fig|Tab|Section|图|表|\d{4}[.年]|[这那它他她但而]|所以|因此|因为|好的|(?:All right|Okay|OK|Yeah|Yes|No|Oh|Sure|Right|Good|Exactly|Thanks?|Let|Is it|What was|Here|So|Well|And|But|Or|Now|Then|Because|This|That|These|Those|There|It|They|He|She|We|I|You)\b)(?:[\p{Lu}“"].*\s.*\s.*\p{L}{3}|.*\p{Script=Han}{4}).*[^…]$/u
-
+  /^(?!Fig|Tab|Section|图|表|\d{4}[.年])(?:[\p{Lu}“"].*\s.*\s.*\p{L}{3}|.*\p{Script=Han}{4}).*[^…]$/u
 const beginsWell = /^[\p{L}\p{N}“"«《]/u
 const nameOf = ({ materialName }: LearningPassage) => materialName.replace(/\.[a-z]{2,8}$/i, '')
 
@@ -103,6 +112,14 @@ function pointOf(group: readonly LearningPassage[]): string | undefined {
   return point && withoutMarks(point)
 }
 
+/** Who learns for an exam writes questions and their answers. */
+function questionIn(group: readonly LearningPassage[]): string | undefined {
+  const text = group.map((passage) => passage.text).join('\n')
+  return /^\d{1,3}(?:[.．、)]\s*)(?!\d)((?=.*(?:\p{L}{3}|\p{Script=Han}{3}))[^\n?？。]{4,70}[?？])/mu.exec(
+    text,
+  )?.[1]
+}
+
 const withoutMarks = (line: string) =>
   line
     .replace(/<\/?\w+>|[*★`]|(?<!\w)_+|_+(?!\w)/g, '')
@@ -110,4 +127,4 @@ const withoutMarks = (line: string) =>
     .trim()
 
 const aboveText =
-  /^(?!\d{4}[.年/-]|[-•]|(?:Hence|For|From|We|Then|Thus|If|Since|Let|So|It|This|These|Here) |.* (?:is|are|have|has|by|that)[:：]?$|[^(（]*[)）]|.*(?: {3}|[，；。,;=|{}<>]|\/\/|\d\.\d\d|[(（] ?[A-D]? ?[)）]))(?:[\p{Lu}“"].*\s.*\p{L}{3}.*|.*\p{Script=Han}{4}.*)[\p{L}\p{N})）》”:：]$/u
+  /^(?!\d{4}[.年/-]|[-•]|(?:Hence|For|From|We|Then|Thus|If|Since|Let|So|It|This|These|Here) |.* (?:is|are|have|has|by|that)[:：]?$|[^(（]*[)）]|.*(?: {3}|[，；。,;=|{}<>]|\/\/|\d\.\d\d|[(（] ?[A-D]? ?[)）]))(?:[\p{Lu}“"].*\s.*\p{L}{3}.*|[\p{L}\p{N}“"《（(【].*\p{Script=Han}{3}.*)[\p{L}\p{N})）》”:：]$/u

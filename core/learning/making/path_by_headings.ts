@@ -174,6 +174,11 @@ function isTitlePage(passage: LearningPassage, next: readonly LearningPassage[])
 const heaviestLevel = 3 * longestPassage
 const lightestLevel = longestPassage / 2
 
-/** A Chinese sign says as much as some letters. */
+const listing = /^ {0,3}(`{3,}|~{3,}).*\n[\s\S]*?^ {0,3}\1/gm
+
+/** A Chinese sign says as much as some letters, and nobody reads each letter of a listing. */
 const weightOf = (group: readonly LearningPassage[]) =>
-  group.reduce((sum, { text }) => sum + text.length + (text.match(/\p{Script=Han}/gu)?.length ?? 0), 0)
+  group.reduce((sum, { text }) => {
+    const listed = text.match(listing)?.reduce((letters, { length }) => letters + length, 0) ?? 0
+    return sum + text.length - listed * 0.6 + (text.match(/\p{Script=Han}/gu)?.length ?? 0)
+  }, 0)

@@ -4,6 +4,7 @@ import { withNumberedHeadings } from './numbered_headings.ts'
 import type { Block } from './read_material.ts'
 import { readOffice } from './read_office.ts'
 import { readDoc, readPpt } from './read_old_office.ts'
+import { withoutFooters } from './slide_footers.ts'
 import { docFile, officeFile, pptFile } from './test_files.ts'
 import { withDepthsByNumber } from './title_depths.ts'
 
@@ -38,6 +39,28 @@ test('where nothing else tells headings, their numbers do, and the points of a l
   assert.deepEqual(
     numbered('第一部分 海洋', '一、潮汐', text, '二、波浪', text, '三、海岸', text, '实验一 测量', text),
     ['1 第一部分 海洋', '2 一、潮汐', '2 二、波浪', '2 三、海岸', '1 实验一 测量'],
+  )
+})
+
+test('questions that are learned for an exam are headings, and begin anew for each kind', () => {
+  const questions = ['1、潮汐是什么？', text, '2、简述波浪的形成。', text, '3、风有什么作用？', text]
+  assert.deepEqual(
+    numbered('第一章 中国的海', '简答题', ...questions, '论述题', ...questions).map((each) =>
+      each.slice(0, 6),
+    ),
+    ['1 第一章 ', ...Array(2).fill(['2 1、潮汐', '2 2、简述', '2 3、风有']).flat()],
+  )
+})
+
+test('what stands on each slide is no text of theirs', () => {
+  const slides = Array.from({ length: 6 }, (_, at) => [
+    { text: `Tide ${at}`, level: 1, page: at },
+    { text: '- © Harbour School', page: at },
+    { text: 'a'.repeat(at + 1), page: at },
+  ]).flat()
+  assert.deepEqual(
+    withoutFooters(slides),
+    slides.filter(({ text }) => !text.startsWith('- ')),
   )
 })
 

@@ -15,7 +15,11 @@ const roman = /^([IVX]{1,5})\.\s+(?=\p{Lu})/u
 const chinese = /^([一二三四五六七八九十]{1,3})[、.．]\s*(?=\S)/
 /** Below "II." stand "A." and "B.". */
 const lettered = /^(?:[A-H]|\d{1,2}) ?\. ?\p{Lu}/u
-const endsText = /[.。,，;；:：!！]$/
+/** A question may end like a sentence. */
+const endsText = /^(?!.{0,5}(?:简述|试述|论述|试论|简答|详述|概述)).*[.。,，;；:：!！]$/
+/** Below each of them the questions of an exam begin anew. */
+const kindOfQuestions =
+  /^(?:[一二三四五六七八九十]{1,3}[、.．]\s*)?(?:名词解释|填空题?|选择题|判断题|简答题?|问答题?|论述题?|计算题|思考题|short answers?|essay questions?)[:：]?$/i
 const leadsToPage = /[\s.…·|]\d{1,3}$/
 /** They have no number, and end the part before them. */
 const besideText =
@@ -30,7 +34,12 @@ interface Numbered {
 /** Where neither fonts nor styles tell the headings of a text, their numbers do. In each chapter they may begin anew. */
 export function withNumberedHeadings<T extends Block>(blocks: readonly T[]): (T | Block)[] {
   const chapters = blocks.flatMap(({ text }, at) => (isChapterHeading(text) ? [at] : []))
-  const starts = [0, ...chapters.filter((at) => at > 0)]
+  const starts = [
+    0,
+    ...[...blocks.keys()].filter(
+      (at) => at > 0 && (chapters.includes(at) || kindOfQuestions.test(blocks[at]?.text.trim() ?? '')),
+    ),
+  ]
   const all = starts.flatMap((start, index) =>
     headed(blocks.slice(start, starts[index + 1]), chapters.length > 0),
   )

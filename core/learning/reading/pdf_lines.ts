@@ -238,7 +238,7 @@ const isCellEnd = (gap: number, size: number) => gap > 1.5 * size
 
 /** Whatever has read a scanned page leaves little room between them. */
 const areWords = (one: string, other: string) =>
-  /\p{Script=Latin}{3}$/u.test(one) && /^\p{Script=Latin}{3}/u.test(other)
+  /\p{Script=Latin}{2}$/u.test(one) && /^\p{Script=Latin}{3}/u.test(other)
 
 function spaceBetween(
   one: string,

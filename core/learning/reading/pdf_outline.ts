@@ -19,6 +19,9 @@ const mostEntries = 2000
 /** A long title stands on several lines. */
 const mostLines = 3
 
+/** Presentation programs put it before each title. */
+const numberOfSlide = /^(?:slide|幻灯片) ?\d{1,3}\s?[:：]\s*/i
+
 /** Empty where the file lists nothing that tells its parts from each other, such as "Slide 1", "Slide 2". */
 export async function outlineOf(document: PDFDocumentProxy): Promise<OutlineEntry[]> {
   const entries: OutlineEntry[] = []
@@ -26,7 +29,7 @@ export async function outlineOf(document: PDFDocumentProxy): Promise<OutlineEntr
     for (const { title, dest, items: below } of items) {
       if (entries.length >= mostEntries) return
       const place = await placeOf(document, dest).catch(() => undefined)
-      const clean = title.replace(/\s+/g, ' ').trim()
+      const clean = title.replace(/\s+/g, ' ').trim().replace(numberOfSlide, '')
       if (place && /\p{L}/u.test(clean)) entries.push({ title: clean, level, ...place })
       if (level < mostLevels) await collect(below, level + 1)
     }

@@ -3,6 +3,7 @@ import type {
   LearningMaterialPreview,
   PassageArea,
 } from '../../../protocol/learning/materials.ts'
+import { withNamedChapters } from './chapter_heading.ts'
 
 /** A paragraph, a heading or a table, as a reader finds it. */
 export interface Block {
@@ -95,7 +96,7 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
   }
   /** A heading that nothing stands below is a text like any other. */
   let isHeadingAlone = false
-  for (const { text: raw, level, page, area } of blocks) {
+  for (const { text: raw, level, page, area } of withNamedChapters(blocks)) {
     const text = readable(raw)
     const above = open.filter((other) => other.level < (level ?? Number.POSITIVE_INFINITY))
     if (text === '') {
@@ -106,6 +107,8 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
       .replace(/\s+/g, ' ')
       .replace(/(?<=^\d{1,2}\.) (?=\d)/, '')
       .replace(aroundTitle, '')
+      .replace(page === undefined ? partOfParts : partOfSlides, '')
+    if (level !== undefined && open.length > 0 && goesOn.test(title)) continue
     if (level !== undefined && !(open.length > 0 && label.test(title)) && !isText(title)) {
       if (isHeadingAlone && above.length < open.length) passages.push(headingAlone(headings, page))
       stand([...above, { level, title: title.slice(0, longestHeading) }])
@@ -137,11 +140,25 @@ const longestHeading = 200
 /** It belongs to what stands above it, and says nothing of it. */
 const label =
   /^(?:(?:an? )?examples?|output|input|sample (?:in|out)put|note|solution|answer|syntax|code|hint|示例|例子|举例|例|输出|输入|运行结果|注意|说明|解|解析|答案|代码|语法|(?:any )?questions ?\?+|thank you.{0,20}|slide number)(?: ?[(（]?\d[\d.-]{0,7}[)）]?)?$/i
+/** A long topic has several slides, with the same title and a number. */
+const partOfParts =
+  /(?<=\S) ?[(（](?:(?:part )?\d{1,2} ?(?:of|\/) ?\d{1,2}|cont(?:inued|['’]?d)?\.?|续)[)）]$/i
+const partOfSlides = new RegExp(
+  `${partOfParts.source}|(?<=\\p{L}{2} |\\p{Script=Han}{2} ?)[(（]\\d{1,2}[)）]$`,
+  'iu',
+)
+/** With what the slide before is about. */
+const goesOn = /^[(（]?(?:cont(?:inued|['’]d)\.?|续|接上页)[)）]?$/i
 /** Whoever likes the looks of a heading may write whole paragraphs in it. */
 const isText = (title: string) =>
   dateOrAddress.test(title) ||
+  leadsToFormula.test(title) ||
   /^\P{L}{1,3}$/u.test(title) ||
   (title.length > 100 && !/^(?:§ ?)?\p{N}/u.test(title) && /[.!?] \p{Lu}|[。！？]./u.test(title))
+
+/** Such as "Subtracting (2) from (1), we have". */
+const leadsToFormula =
+  /\b(?:we|this|it) (?:have|get|obtain|find|gives?|yields?|becomes)$|[)）],? (?:gives?|yields?)$/i
 
 const dateOrAddress =
   /^(?:https?:\/\/\S+|(?:19|20)\d\d ?年(?: ?\d{1,2} ?月)?(?: ?\d{1,2} ?日)?|(?:\d{1,2} )?\p{Lu}\p{Ll}{2,8}\.?(?: \d{1,2}(?: ?[-–] ?\d{1,2})?)?,? (?:19|20)\d\d(?: [•·|].*)?)$/u

@@ -3,7 +3,14 @@ import { type SetOffLine, withBoldHeadings } from './bold_headings.ts'
 import { headingStyles } from './heading_styles.ts'
 import { asPoint, listsTogether } from './list_points.ts'
 import { withChapters, withNumberedHeadings } from './numbered_headings.ts'
-import { type Block, type FileProblem, FileProblemError, type ReadBlocks } from './read_material.ts'
+import {
+  type Block,
+  type FileProblem,
+  FileProblemError,
+  longestPassage,
+  type ReadBlocks,
+} from './read_material.ts'
+import { withoutFooters } from './slide_footers.ts'
 import { namesSlide, withDepthsByNumber } from './title_depths.ts'
 
 type OfficeFormat = 'docx' | 'odt' | 'pptx' | 'odp' | 'rtf' | 'epub'
@@ -41,6 +48,11 @@ export async function readOffice(bytes: Buffer, format: OfficeFormat): Promise<R
   const add = (node: OfficeContentNode, page: number | undefined) => {
     const isPoint = node.type === 'list'
     const text = textOf(node).trim()
+    // Whoever pastes a whole text may get a single paragraph, in which lines merely break.
+    if (page === undefined && text.length > longestPassage && text.split('\n').length > manyLines) {
+      blocks.push(...text.split('\n').map((line) => ({ text: line })))
+      return
+    }
     // Some end a title with a mere break, and write on.
     const [, title, rest = ''] = titleAbove.exec(text) ?? []
     const line = title ?? text
@@ -91,7 +103,7 @@ export async function readOffice(bytes: Buffer, format: OfficeFormat): Promise<R
   return {
     blocks: listsTogether(
       slides > 0
-        ? withDepthsByNumber(blocks)
+        ? withDepthsByNumber(withoutFooters(blocks))
         : withChapters(withBoldHeadings(withNumberedHeadings(blocks), setOff)),
     ),
     tablePages: [...tablePages],
@@ -101,6 +113,7 @@ export async function readOffice(bytes: Buffer, format: OfficeFormat): Promise<R
   }
 }
 
+const manyLines = 20
 const titleAbove = /^([^\n]{1,90}(?<![.,;:。，；：]))\n([^\n]{100}.*)$/s
 
 const textsIn = ({ type, text = '', children = [], formatting }: OfficeContentNode): OfficeContentNode[] =>

@@ -4,6 +4,7 @@ import { isChapterHeading } from './chapter_heading.ts'
 import { withNumberedHeadings } from './numbered_headings.ts'
 import { headingsInDoc, lettersOf } from './old_word_headings.ts'
 import { type Block, FileProblemError, type ReadBlocks } from './read_material.ts'
+import { withoutFooters } from './slide_footers.ts'
 import { namesSlide, withDepthsByNumber } from './title_depths.ts'
 
 const lockedFlag = 0x0100
@@ -98,7 +99,7 @@ export function readPpt(bytes: Buffer): ReadBlocks {
   const named = [...Map.groupBy(blocks, ({ page }) => page).values()].flatMap((slide) =>
     withTitle(slide, tops),
   )
-  return { blocks: withDepthsByNumber(named), unitKind: 'pages', unitCount: slides }
+  return { blocks: withDepthsByNumber(withoutFooters(named)), unitKind: 'pages', unitCount: slides }
 }
 
 /** In the units of the format: the upper fifth of a slide. */

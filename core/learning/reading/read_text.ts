@@ -53,12 +53,20 @@ const isContents = /^\s*\[{1,2}toc\]{1,2}\s*$/i
 const longestFrontMatter = 100
 
 /** Names and dates for the program that the notes were written in. */
-function withoutFrontMatter(lines: readonly string[]): readonly string[] {
-  if (lines[0]?.trim() !== '---') return lines
+function frontMatterOf(lines: readonly string[]): readonly string[] {
+  if (lines[0]?.trim() !== '---') return []
   const end = lines.slice(1, longestFrontMatter).findIndex((line) => /^(?:---|\.\.\.)\s*$/.test(line))
-  return end > 0 && lines.slice(1, end + 1).some((line) => /^[\w-]+:/.test(line))
-    ? lines.slice(end + 2)
-    : lines
+  const matter = lines.slice(0, end + 2)
+  return end > 0 && matter.some((line) => /^[\w-]+:/.test(line)) ? matter : []
+}
+
+/** A text that begins without a heading bears the title that its program has for it. */
+function titled(blocks: readonly Block[], matter: readonly string[]): readonly Block[] {
+  const [text] = matter.flatMap((line) => /^title:\s*["']?(\S.{0,90}?)["']?\s*$/.exec(line)?.[1] ?? [])
+  const isNamed = blocks.find((block) => block.text.trim() !== '')?.level !== undefined
+  return text === undefined || isNamed
+    ? blocks
+    : [{ text, level: Math.min(6, ...blocks.map(({ level = 6 }) => level)) }, ...blocks]
 }
 
 /** Its marks stay, as lessons are written in it too. What is longer than some lines is no heading. */
@@ -71,7 +79,13 @@ export function readMarkdown(text: string): ReadBlocks {
     paragraph = []
   }
   const lines = linesOf(text)
-  for (const line of withoutFrontMatter(lines)) {
+  const matter = frontMatterOf(lines)
+  for (const written of lines.slice(matter.length)) {
+    // Chinese paragraphs are indented with them.
+    const line =
+      fence === undefined
+        ? written.replace(/^(?:&(?:emsp|ensp|nbsp);)+/, '').replace(/&(?:emsp|ensp|nbsp);/g, ' ')
+        : written
     const [, underline] = /^ {0,3}(=|-)\1*\s*$/.exec(line) ?? []
     const [, mark] = /^ {0,3}(`{3,}|~{3,})/.exec(line) ?? []
     const [, signs, words = ''] = /^ {0,3}(#{1,6})\s+(.{1,500})$/.exec(line) ?? []
@@ -93,7 +107,7 @@ export function readMarkdown(text: string): ReadBlocks {
     }
   }
   end()
-  return { blocks, unitKind: 'lines', unitCount: lines.length }
+  return { blocks: titled(blocks, matter), unitKind: 'lines', unitCount: lines.length }
 }
 
 /** Titles are shown where no mark is understood. */

@@ -6,7 +6,7 @@ import { test } from 'node:test'
 import { deflateRawSync } from 'node:zlib'
 import { pdfFile } from '../../../tests/pdf_file.ts'
 import { formatOf, readFile } from './read_file.ts'
-import { FileProblemError } from './read_material.ts'
+import { FileProblemError, materialFrom } from './read_material.ts'
 import { readMarkdown } from './read_text.ts'
 import { docFile, officeFile, pptFile, rewritten } from './test_files.ts'
 
@@ -186,7 +186,7 @@ test('scanned pages are named, and the rest is read with its places', async () =
 
 test('a PDF that lists its parts has them as headings', async () => {
   const pages = ['By somebody.', 'Some are long.', 'Others are short.'].map((line) => ({ lines: [line] }))
-  const outline = [{ title: 'Waves', page: 1, children: [{ title: 'Short ones', page: 2 }] }]
+  const outline = [{ title: 'Slide 1: Waves', page: 1, children: [{ title: 'Short ones', page: 2 }] }]
   const { passages } = await read('listed.pdf', pdfFile(pages, outline))
   assert.deepEqual(
     passages.map(({ headings }) => headings),
@@ -232,4 +232,37 @@ test('the formulas of a Word file stay formulas', async () => {
   )
   const { passages } = await read('formulas.docx', file)
   assert.equal(passages[0]?.text, 'It grows with $r^2$ alone.')
+})
+
+test('notes without a heading of their own bear the title of their program, and their indents are no text', () => {
+  const { blocks } = readMarkdown('---\ntitle: "Sea"\n---\n&emsp;&emsp;It is wide.\n\n## Tides\n\nThey rise.')
+  assert.deepEqual(
+    blocks.filter(({ text }) => text !== ''),
+    [{ text: 'Sea', level: 2 }, { text: 'It is wide.' }, { text: 'Tides', level: 2 }, { text: 'They rise.' }],
+  )
+})
+
+test('slides that share a title are one part, a chapter’s number has its name, and what leads to a formula is no title', () => {
+  const slides: readonly (readonly [title: string, text: string])[] = [
+    ['Chapter 3', 'The Tides of the Sea'],
+    ['Tides (1 of 2)', 'They rise.'],
+    ['Tides (2 of 2)', 'They fall.'],
+    ['Continued', 'Twice a day.'],
+    ['Adding (2) to (1), we have', 'h = 2a'],
+  ]
+  const blocks = slides.flatMap(([title, text], at) => [
+    { text: title, level: 1, page: at + 1 },
+    { text, page: at + 1 },
+  ])
+  const { passages } = materialFrom('pptx', { blocks, unitKind: 'pages', unitCount: slides.length })
+  assert.deepEqual(
+    passages.map(({ headings, text }) => [headings.join(' > '), text]),
+    [
+      ['', 'Chapter 3: The Tides of the Sea'],
+      ['Tides', 'They rise.'],
+      ['Tides', 'They fall.'],
+      ['Tides', 'Twice a day.'],
+      ['Tides', 'Adding (2) to (1), we have\n\nh = 2a'],
+    ],
+  )
 })
