@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { isLocalAddress } from './local_addresses.ts'
+import { isLocalAddress, isThisMachine } from './local_addresses.ts'
 
 test('addresses of this machine and its network are known however they are written', () => {
   const local = ['127.0.0.1', '0.0.0.0', '192.168.1.1', '100.64.0.1', '::', '::1', '::ffff:8.8.8.8']
@@ -20,4 +20,10 @@ test('addresses of this machine and its network are known however they are writt
     [],
   )
   assert.deepEqual(far.filter(isLocalAddress), [])
+})
+
+test('what is sent to this machine passes nobody else', () => {
+  const here = ['localhost', 'wiki.localhost', '127.0.0.1', '127.1.2.3', '[::1]']
+  const elsewhere = ['intranet', '192.168.1.1', '127.0.0.1.example.com', 'localhost.example.com', '[fe80::1]']
+  assert.deepEqual([...here, ...elsewhere].filter(isThisMachine), here)
 })

@@ -43,6 +43,11 @@ export function isLocalHost(hostname: string): boolean {
   return literal !== null && isLocalAddress(literal[1] ?? literal[2] ?? '')
 }
 
+/** Nothing that is sent there passes anybody else. */
+export function isThisMachine(hostname: string): boolean {
+  return /^(?:(?:.+\.)?localhost\.?|127\.\d+\.\d+\.\d+|\[::1\])$/.test(hostname)
+}
+
 function bitsOf(address: string): string {
   const inBits = (numbers: readonly number[], size: number) =>
     numbers.map((number) => number.toString(2).padStart(size, '0')).join('')

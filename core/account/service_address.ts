@@ -1,5 +1,6 @@
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { isThisMachine } from '../../protocol/local_addresses.ts'
 import { servicesFileName } from '../../protocol/services.ts'
 import { refuse } from './refusals.ts'
 
@@ -35,7 +36,7 @@ export function safeServiceAddress(typed: string): string | undefined {
   const text = typed.trim()
   const hasScheme = /^[a-z]+:\/\//i.test(text)
   const named = URL.parse(hasScheme ? text : `https://${text}`)
-  const isHere = named !== null && /^(127\.[\d.]+|\[::1\]|localhost|.+\.localhost)$/.test(named.hostname)
+  const isHere = named !== null && isThisMachine(named.hostname)
   // A server on this computer has hardly a certificate.
   const url = isHere && !hasScheme ? URL.parse(`http://${text}`) : named
   if (url?.protocol !== 'https:' && !(url?.protocol === 'http:' && isHere)) return undefined

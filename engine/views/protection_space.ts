@@ -1,4 +1,5 @@
 import type { Protocol } from 'puppeteer-core'
+import { isThisMachine } from '../../protocol/local_addresses.ts'
 import type {
   URLProtectionSpace,
   URLProtectionSpaceAuthenticationMethod,
@@ -24,7 +25,7 @@ export function describeProtectionSpace(
     port: Number(port || (isSecure ? 443 : 80)),
     protocol: protocol.slice(0, -1),
     realm,
-    receivesCredentialSecurely: isSecure || scheme.toLowerCase() === 'digest',
+    receivesCredentialSecurely: isSecure || isThisMachine(hostname) || scheme.toLowerCase() === 'digest',
     ...(source === 'Proxy' && {
       proxyType: url.startsWith('https:')
         ? 'NSURLProtectionSpaceHTTPSProxy'
