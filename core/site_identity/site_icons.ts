@@ -67,7 +67,8 @@ export function storeIcons(db: WritableDb, observation: SiteIdentityObservation)
   const origin = originOf(pageUrl)
   if (origin) addresses.add(origin)
   const siteIcons = origin ? linkedIcons(db, origin) : []
-  let isChanged = fetchedIcons.length > 0
+  // Until now it had the icon of its site.
+  let isChanged = fetchedIcons.length > 0 || (siteIcons.length > 0 && !isSeen(db, pageUrl))
   for (const address of addresses) {
     const told = address === pageUrl && metadata ? JSON.stringify(metadata) : null
     db.run(
@@ -159,6 +160,11 @@ function linkIcons(
   return true
 }
 
+function isSeen(db: ReadableDb, url: string): boolean {
+  const sql = 'SELECT 1 FROM site_page WHERE address = ? AND metadata IS NOT NULL AND seen_at_ms > 0'
+  return db.get(sql, url) !== undefined
+}
+
 interface PictureRow {
   readonly id: number
   readonly kind: IconKind
@@ -166,11 +172,11 @@ interface PictureRow {
   readonly pixels: number
 }
 
-/** The page's own icon, else that of its site. */
+/** The page's own icon; that of its site for one that nobody has seen: a host may hold the pages of several. */
 export function iconDisplay(db: ReadableDb, url: string, use: IconUse): SiteIconDisplay {
   const origin = originOf(url)
   const label = (URL.parse(url)?.hostname ?? '').replace(/^www\./, '')
-  for (const address of origin === undefined ? [] : [url, origin]) {
+  for (const address of origin === undefined ? [] : isSeen(db, url) ? [url] : [url, origin]) {
     const pictures = db.all<PictureRow>(
       `SELECT picture.rowid AS id, kind, color_scheme AS colorScheme, pixels FROM site_page_icon
         JOIN site_icon ON site_icon.id = site_page_icon.icon_id

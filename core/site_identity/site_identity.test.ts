@@ -161,6 +161,15 @@ test('a page that names only a small icon has the large one of its site', async 
   assert.equal(await shown('https://a.test/shop', 'tile'), 1)
 })
 
+test('a page without an icon has none from another page of its host', async () => {
+  const { observe, shown } = await testSites()
+  const [manual, wiki] = ['https://a.test/manual/', 'https://a.test/wiki/']
+  await observe(manual, [{ url: 'manual' }])
+  assert.equal(await shown(wiki), 1)
+  await observe(wiki, [{ url: '/favicon.ico', isFallback: true }], { missing: ['/favicon.ico'] })
+  assert.deepEqual([await shown(manual), await shown(wiki)], [1, undefined])
+})
+
 test('a letter stands on the same colour for every page of a site', async () => {
   const { call } = await testSites()
   const use = { siteIdentity, pixelSize: 32, minimumPixelSize: 16, colorScheme: 'dark' } as const
@@ -225,6 +234,7 @@ test('covers are kept for bookmarks; of the others the oldest go', async () => {
 
 test('clearing the cache removes the pictures, and they count as what they are', async () => {
   const { call, observe, shown } = await testSites()
+  await observe('https://a.test/other', [{ url: 'icon' }])
   await observe('https://a.test/', [{ url: 'icon' }])
   assert.equal((await call(getStorageUsage)).iconBytes1, BigInt(png(1).length))
   await call(clearImageCache)
@@ -233,4 +243,5 @@ test('clearing the cache removes the pictures, and they count as what they are',
     [0n, undefined],
   )
   assert.deepEqual(await observe('https://a.test/', [{ url: 'icon' }]), ['icon'])
+  assert.equal(await shown('https://a.test/other'), 1)
 })

@@ -75,6 +75,8 @@ export class SiteIdentity {
     const db = this.#core.db()
     db.transaction(() => {
       for (const table of ['site_icon', 'site_cover']) db.run(`DELETE FROM ${table}`)
+      // Pages without an icon of their own now include those that had one.
+      db.run('UPDATE site_page SET seen_at_ms = 0')
     })
     this.#tell([])
   }
