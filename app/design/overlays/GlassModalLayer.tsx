@@ -65,6 +65,8 @@ export function GlassModalLayer({ entry, stack, memory, isTop, isOfPage }: Glass
         aria-hidden
         className={styles.barrier}
         style={{ backgroundColor: isClosing && durationMs === 0 ? 'transparent' : entry.barrierColour }}
+        // Whoever presses beside a question still answers it with Enter, and writes on in its field.
+        onMouseDown={(event) => event.preventDefault()}
         // Beside a page is something only while it comes.
         onClick={dismissible && !isPage(presentation) ? pressBeside : undefined}
       />
