@@ -161,6 +161,12 @@ test('a page has the whole window until somebody presses its top for a while', a
     await window.mouse.down()
     await untilHeight(false)
     await window.mouse.up()
+    await press(window, pageMenu, 'browser-page-menu-immersive-action')
+    await untilHeight(true)
+    await pressKey(window, 'Control+l')
+    await untilHeight(false)
+    await window.keyboard.type('typed')
+    assert.equal(await window.evaluate(() => (document.activeElement as HTMLInputElement).value), 'typed')
   }
 })
 

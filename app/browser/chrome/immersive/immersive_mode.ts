@@ -1,8 +1,11 @@
 import { atom } from 'jotai'
 import type { KeyReport, PointerReport } from '../../../../protocol/page_reports.ts'
 import { store } from '../../../platform/store.ts'
+import { onSystemBack } from '../../pages/fullscreen/system_back.ts'
 import { holdSystemFullscreen } from '../../pages/fullscreen/system_fullscreen.ts'
+import { findTab } from '../../tabs/open_tabs.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
+import { isHomeContent } from '../../tabs/tab_state.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'
 
 const isImmersive = atom(false)
@@ -28,9 +31,15 @@ export async function exitImmersiveMode(): Promise<void> {
   await holdSystemFullscreen(holder, false)
 }
 
-// Without a tab in front there would be no way out.
+// Without a tab in front there would be no way out, and a start page needs the address bar.
 store.sub(activeTabIdProvider, () => {
-  if (store.get(activeTabIdProvider) === undefined) void exitImmersiveMode()
+  const tab = findTab(store.get(activeTabIdProvider) ?? '')
+  if (!tab || isHomeContent(tab.state)) void exitImmersiveMode()
+})
+
+// The engine has its own ways out, such as a held Escape and F11. They bring back only the window.
+globalThis.matchMedia?.('(display-mode: fullscreen)').addEventListener('change', ({ matches }) => {
+  if (!matches) void exitImmersiveMode()
 })
 
 const stripHeight = 48
@@ -79,6 +88,11 @@ addTabPageService(() => ({
 }))
 
 // Over pages of our own the window hears it by itself.
+onSystemBack('immersiveMode', (cause) => {
+  if (cause !== 'escape' || !store.get(isImmersive)) return false
+  void exitImmersiveMode()
+  return true
+})
 const pressOf = ({ pointerId, clientX, clientY }: PointerEvent) => ({ id: pointerId, x: clientX, y: clientY })
 globalThis.addEventListener?.('pointerdown', (event) => hold.down(pressOf(event)), true)
 globalThis.addEventListener?.('pointermove', (event) => hold.move(pressOf(event)), true)

@@ -13,6 +13,7 @@ import { isPageFullscreen, leavePageFullscreen } from './page_fullscreen.ts'
 /** What a press of Back ends on the workspace screen, in this order. Overlays come before all of it. */
 const order = [
   'pageFullscreen',
+  'immersiveMode',
   'pageAdaptation',
   /** While the screen is between two states, a press does nothing. */
   'busyScreen',
