@@ -18,6 +18,7 @@ import {
   activeTabIdProvider,
   activeTabProvider,
   activeWindowProvider,
+  isAddressAwaitedProvider,
   openTab,
 } from '../workspace/workspace.ts'
 import type { TextMeaning } from './address_input.ts'
@@ -76,7 +77,8 @@ onSystemBack('addressEditing', () => {
 export function openFieldAtStart(): void {
   const state = store.get(activeTabProvider)
   if (!state) return
-  const isOpen = store.get(desktopLayoutProvider) && isHomeContent(state)
+  const isOpen =
+    store.get(desktopLayoutProvider) && isHomeContent(state) && !store.get(isAddressAwaitedProvider)
   if (isOpen) void addressEditor.typeAhead(Promise.resolve(state))
   takeEarlyKeys(isOpen)
 }

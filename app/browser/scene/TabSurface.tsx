@@ -8,6 +8,7 @@ import { closeCard } from '../overview/overview_commands.ts'
 import { OwnPage } from '../tabs/OwnPage.tsx'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import { type BrowserTabState, pageOf, shownUrl } from '../tabs/tab_state.ts'
+import { isAddressAwaitedProvider } from '../workspace/workspace.ts'
 import { overPage } from './over_page.ts'
 import { PageCover } from './PageCover.tsx'
 import { pagesOnCardsProvider } from './scene_state.ts'
@@ -49,15 +50,13 @@ function Contents({ tabId }: { readonly tabId: string }) {
 
 function Content({ tabId, state }: { readonly tabId: string; readonly state: BrowserTabState }) {
   const isWebPage = pageOf(state) === 'webView' && state.error === undefined
+  // Another tab is about to come: this one would only flash up.
+  const isPassing = useAtomValue(isAddressAwaitedProvider)
   useEffect(() => {
     if (isWebPage) stage.goOnIn(tabId)
   }, [tabId, isWebPage])
   if (pageOf(state) !== 'webView') {
-    return (
-      <div className={styles.page}>
-        <OwnPage tabId={tabId} />
-      </div>
-    )
+    return <div className={styles.page}>{!isPassing && <OwnPage tabId={tabId} />}</div>
   }
   if (state.error !== undefined) {
     return (

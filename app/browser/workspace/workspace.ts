@@ -24,6 +24,7 @@ export {
   activeTabProvider,
   activeWindowProvider,
   browserWindowProvider,
+  isAddressAwaitedProvider,
   restoreWorkspace,
   workspaceGraphProvider,
   workspaceLaunchProvider,

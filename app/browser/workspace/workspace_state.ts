@@ -62,7 +62,9 @@ export function shownWorkspace(): WorkspaceGraph {
 let preparer = new WorkspaceLaunchPreparer()
 let isLaunched = false
 /** The browser was started for an address: what was in front before sleeps on, unless nothing comes of that. */
-let isAddressAwaited = startRecord.opensAddress === true
+const isAddressAwaited = atom(startRecord.opensAddress === true)
+export const isAddressAwaitedProvider = atom((get) => get(isAddressAwaited))
+const longestWaitMs = 2000
 /** Loads follow each other, so that the newest one stays. */
 let lastLoad: Promise<unknown> = Promise.resolve()
 /** Selections reach the core in their order. */
@@ -94,13 +96,14 @@ export async function launchWorkspace(preferences?: Promise<unknown>): Promise<W
     preferences,
   ])
   isLaunched = result.outcome === 'success'
-  if (!isAddressAwaited) wakeActiveTab()
+  wakeActiveTab()
   return shownWorkspace()
 }
 
 /** The other windows too, once the first page has had its time. */
 export function completeWorkspace(): Promise<OperationResult<void>> {
-  isAddressAwaited = false
+  // A slow machine may still be about to make its tab.
+  if (store.get(isAddressAwaited)) setTimeout(endWaiting, longestWaitMs)
   return restoreWorkspace()
 }
 
@@ -170,7 +173,7 @@ function showGraph(
   for (const tab of allOpenTabs()) {
     if (closed.has(tab.state.openerTabId ?? '')) tab.update({ openerTabId: undefined })
   }
-  if (isLaunched && !isAddressAwaited) wakeActiveTab()
+  if (isLaunched) wakeActiveTab()
 }
 
 /**
@@ -182,8 +185,8 @@ export async function select(windowId: string, tabId: string | undefined): Promi
   const inFront = currentWindow(before)
   if (inFront?.id === windowId && inFront.activeTabId === tabId) return done
   const count = ++selectionCount
-  isAddressAwaited = false
   store.set(shownGraph, withSelection(before, windowId, tabId))
+  store.set(isAddressAwaited, false)
   const tab = findTab(tabId ?? '')
   // The core notes it too, and tells nobody.
   tab?.update({ tab: { ...tab.state.tab, lastActiveAtMs: Date.now() } })
@@ -208,7 +211,13 @@ const done = { outcome: 'success', value: undefined } as const
 
 /** The tab in front has a live page; those of an earlier start get theirs when they are wanted. */
 function wakeActiveTab(): void {
-  wakeTab(store.get(activeTabIdProvider))
+  if (!store.get(isAddressAwaited)) wakeTab(store.get(activeTabIdProvider))
+}
+
+function endWaiting(): void {
+  if (!store.get(isAddressAwaited)) return
+  store.set(isAddressAwaited, false)
+  wakeActiveTab()
 }
 
 export function wakeTab(tabId = ''): void {
