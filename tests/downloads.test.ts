@@ -7,7 +7,7 @@ import type { Page } from 'puppeteer-core'
 import type { Browser } from '../host/browser.ts'
 import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
-import { drawn, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
+import { addHosts, drawn, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const phone = { width: 430, height: 930 }
@@ -233,6 +233,7 @@ test('what the person asks for is asked about, one after the other; a page by it
       ]),
     ),
   })
+  addHosts(t, 'files.example', site.port)
   const browser = await openTestBrowser(t, { size: phone, urls: [site.url('/')] })
   const { window } = browser
   const page = await pageOf(browser, site.url('/'))
@@ -300,18 +301,24 @@ test('what the person asks for is asked about, one after the other; a page by it
   await window.waitForSelector('::-p-text(file 5.txt)')
   await press(window, 'browser-download-confirm-cancel')
 
-  // An address entered on the start page brings no page that a question could lie over.
+  // An address entered on the start page brings no page that a question could lie over, also where the
+  // first way to it, with encryption, has failed.
   await pressKey(window, 'Control+t')
-  for (const at of [6, 7]) {
+  for (const [at, address] of [site.url('/6'), 'files.example/7', site.url('/8')].entries()) {
     await window.waitForFunction(() => document.activeElement?.matches('input'))
-    await window.keyboard.type(site.url(`/${at}`))
+    await window.keyboard.type(address)
     await window.keyboard.press('Enter')
-    await window.waitForSelector(`::-p-text(file ${at}.txt)`)
-    if (at === 7) await accept(window)
+    await window.waitForSelector(`::-p-text(file ${at + 6}.txt)`)
+    await window.waitForFunction(() =>
+      [...document.querySelectorAll('controlledframe')].every(
+        (view) => !view.checkVisibility({ visibilityProperty: true }),
+      ),
+    )
+    if (at === 2) await accept(window)
     else await press(window, 'browser-download-confirm-cancel')
     await pressKey(window, 'Control+l')
   }
-  await untilFile(browser, 'file 7.txt')
+  await untilFile(browser, 'file 8.txt')
 })
 
 test('a page that gives a file behind another tab asks when the person comes back', async (t) => {

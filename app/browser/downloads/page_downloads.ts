@@ -56,9 +56,10 @@ tabPageAnswers.add('downloads', (tab) =>
     isPrivate: tab.isPrivate,
     placeFor: (page) => {
       const seen = leaveEmptyTab(tab, page)
-      // No page comes of a file: one of our own that was there before is in front again.
+      // No page comes of a file: what was there before is in front again.
+      const isLeaving = seen.navigation.leaveFailedWay()
       const isCovered = resolveInternalPage(currentUrl(seen.state.history)) !== 'webView'
-      return isCovered || !seen.page ? undefined : { holder: holderOf(seen), page: seen.page }
+      return isLeaving || isCovered || !seen.page ? undefined : { holder: holderOf(seen), page: seen.page }
     },
   }),
 )

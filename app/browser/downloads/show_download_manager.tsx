@@ -25,6 +25,7 @@ desktopPanels.add(panelId, { render: () => <DownloadsPanelHost />, toggles: true
 
 /** One notice is enough for however many downloads, and none where their list is. */
 let closeNotice = () => {}
+let closeFailure = () => {}
 let toldAtMs = Number.NEGATIVE_INFINITY
 const enoughForMs = 3000
 
@@ -58,7 +59,7 @@ function tellFailures(failed: readonly DownloadRecord[]): void {
       : pair(`“${fileName}”下载失败`, `“${fileName}” could not be downloaded`) +
         (reason ? pair('：', ': ') + reason : '')
   const isListOpen = isPageOpen || isGlassModalOpen(panelId)
-  showBrowserToast(CircleAlert, message, {
+  closeFailure = showBrowserToast(CircleAlert, message, {
     iconColour: 'var(--danger)',
     action: isListOpen ? undefined : viewAction(),
   })
@@ -77,6 +78,8 @@ function hideNotice(): void {
 /** A panel where there is room beside it, else a page over the workspace. The same command closes the panel. */
 export function toggleDownloadManager(): void {
   hideNotice()
+  // The list says it, too, and a download that is tried again there may have come by then.
+  closeFailure()
   if (!openDesktopPanel(panelId)) void openPage()
 }
 

@@ -27,6 +27,8 @@ export interface ReopenedEntry {
   readonly hasCommitted: boolean
   /** One of our own pages shows it, and stays until something else comes in its place. */
   readonly isBehind?: boolean
+  /** What is there in its place is the page of a load that failed. */
+  readonly isFallback?: boolean
 }
 
 export interface EngineReport {

@@ -322,6 +322,19 @@ export class TabNavigation {
     else await (fromOrigin ? page.reloadFromOrigin() : page.reload())
   }
 
+  /**
+   * An address that failed with encryption gives no page without it either, but a file, say. The tab is again where the
+   * person asked for it, and not at what the engine says of the failure. Answers whether it was so.
+   */
+  leaveFailedWay(): boolean {
+    const { reopened } = this.#errand
+    const before = reopened?.isFallback && !reopened.hasCommitted ? reopened.index - 1 : -1
+    if (before < 0) return false
+    this.#errand.end()
+    this.#goToEntry(before)
+    return true
+  }
+
   stop(): void {
     ownPageLoads.get(pageOf(this.#tab.state))?.stop(this.#tab)
     this.#tab.page?.stopLoading()
@@ -521,11 +534,12 @@ export class TabNavigation {
     if (!fallback || index === undefined) return
     const { failedUrl, url } = fallback
     if (isSameNavigationTarget(this.#shown?.url, failedUrl))
-      this.#send({ reopened: { index, url, hasCommitted: false } }, url)
+      this.#send({ reopened: { index, url, hasCommitted: false, isFallback: true } }, url)
   }
 
   /** What was on its way has not come: the tab stands where its page stands. */
   #settle(): void {
+    if (this.leaveFailedWay()) return
     this.#errand.end()
     this.#tab.update({ ...atRest, url: this.#emptyUrl })
     if (!this.#isCovered) this.#tab.update({ error: this.#failure })

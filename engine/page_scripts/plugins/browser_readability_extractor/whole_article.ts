@@ -57,11 +57,11 @@ export class WholeArticle {
       if (link.localName !== 'a' || /^[¶#§🔗\s]+$/u.test(link.textContent ?? '')) link.remove()
     }
     // Those that only name a place often go on to the end of the page, and what is all link is taken for a menu.
-    for (const anchor of this.#page.querySelectorAll('a:not([href])')) {
+    for (const word of this.#page.querySelectorAll(`a:not([href]), ${unknownWords}`)) {
       const span = this.#page.createElement('span')
-      for (const { name, value } of anchor.attributes) span.setAttribute(name, value)
-      span.append(...anchor.childNodes)
-      anchor.replaceWith(span)
+      for (const { name, value } of word.attributes) span.setAttribute(name, value)
+      span.append(...word.childNodes)
+      word.replaceWith(span)
     }
     for (const [at, element] of [...this.#page.querySelectorAll('body *')].entries()) {
       element.setAttribute(placeName, String(at))
@@ -204,6 +204,9 @@ export class WholeArticle {
 }
 
 const monospace = /mono|courier|consol|menlo/i
+
+/** What finds the article ends a paragraph at these. */
+const unknownWords = 'acronym, bdi, big, nobr, s, strike, tt, u'
 
 /** Beside a heading stand links to itself and to its editor. */
 const headingLinks = ':is(h1, h2, h3, h4, h5, h6, dt, caption, figcaption) a[href*="#"], .mw-editsection'
