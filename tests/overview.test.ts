@@ -120,13 +120,14 @@ class Overview {
 
   /** On a busy machine a picture can come too late. Then the next one counts. */
   async showUntilPictured(colour: string): Promise<void> {
-    for (;;) {
+    for (const end = Date.now() + patienceMs; ; ) {
       await this.show()
       const isThere = await this.untilPictured(colour, 10_000).then(
         () => true,
         () => false,
       )
       if (isThere) return
+      assert.ok(Date.now() < end, `no picture of ${colour}`)
       await this.press('browser-window-bar-done-button')
     }
   }

@@ -51,8 +51,6 @@ export interface PageElement extends HTMLElement {
   setZoom(factor: number): Promise<void>
   setZoomMode(mode: 'per-origin' | 'per-view'): Promise<void>
   stop(): void
-  /** The whole page as it is drawn, as a `data:` address. Of a hidden one it never comes. */
-  captureVisibleRegion(options: { readonly format: 'png' }): Promise<string>
   /** Whether it plays something, heard or not. */
   getAudioState(): Promise<boolean>
   setAudioMuted(isMuted: boolean): void

@@ -207,15 +207,10 @@ export class VexlanWebViewController {
     this.#element.setAudioMuted(!allowed)
   }
 
-  /** The page as it is drawn, as a PNG; also when it is hidden right after the call. */
-  async takeScreenshot(): Promise<Uint8Array<ArrayBuffer> | undefined> {
-    const address = await pageLayer.takePicture(this.#element, () =>
-      this.#element.captureVisibleRegion({ format: 'png' }),
-    )
-    return address ? Uint8Array.fromBase64(address.slice(address.indexOf(',') + 1)) : undefined
-  }
-
-  /** The same, as the address of a private content that can be read once. */
+  /**
+   * The page as it is drawn, also when it is hidden right after the call: the address of a private content that can be read
+   * once, a PNG.
+   */
   async takePicture(): Promise<string | undefined> {
     return pageLayer.takePicture(this.#element, () => this.#call(pageViewCommands.takePicture, {}, undefined))
   }

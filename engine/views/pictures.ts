@@ -1,4 +1,4 @@
-import type { Protocol } from 'puppeteer-core'
+import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { Channels } from '../../host/channels.ts'
 import { inTime } from '../../host/time_limit.ts'
 import { pageViewCommands as commands } from '../../protocol/page_views.ts'
@@ -12,6 +12,8 @@ interface PictureTakers {
 
 /** The protocol waits for ever for a page that is not drawn. */
 const limitMs = 5000
+/** Far longer than a picture takes on a quiet machine, and short enough for whoever waits for one. */
+const patienceMs = 500
 
 /** Pictures of whole pages go to whoever needs them without a way through the window, where each would cost a frame. */
 export function serveViewPictures(
@@ -44,8 +46,21 @@ async function capture({ session, targetId }: LiveView): Promise<string | undefi
   const onlooker = await session.connection()?.createSession({ targetId } as Protocol.Target.TargetInfo)
   if (!onlooker) return undefined
   try {
-    return (await onlooker.send('Page.captureScreenshot', { format: 'png' })).data
+    const picture = onlooker.send('Page.captureScreenshot', { format: 'png' }).then(({ data }) => data)
+    return (await inTime(patienceMs, picture)) ?? (await Promise.race([picture, firstFrame(onlooker)]))
   } finally {
     if (!onlooker.detached) await onlooker.detach().catch(ignoreIfGone)
   }
+}
+
+/**
+ * Some pages never give a picture until they are loaded anew, though they are drawn: the engine waits for a surface that
+ * they have left. What it films is the one that they have.
+ */
+async function firstFrame(onlooker: CDPSession): Promise<string> {
+  const frame = new Promise<string>((resolve) =>
+    onlooker.once('Page.screencastFrame', ({ data }) => resolve(data)),
+  )
+  await onlooker.send('Page.startScreencast', { format: 'png' })
+  return frame
 }

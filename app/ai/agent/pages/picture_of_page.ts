@@ -26,7 +26,7 @@ export async function pictureOfAgentPage({ tabId }: AgentPagePictureWish): Promi
   const look = await page.callEngine(agentPageCommands.look, {}, undefined)
   if (!look || look.frames.some(({ isClosed }) => isClosed))
     throw new Error('a part of the page is for the person alone: there can be no picture of it')
-  const taken = await page.takeScreenshot()
+  const taken = await page.takePicture()
   const size = (await page.evaluateJavascript('[innerWidth, innerHeight]')) as
     | readonly [number, number]
     | null
@@ -35,7 +35,8 @@ export async function pictureOfAgentPage({ tabId }: AgentPagePictureWish): Promi
   const scale = Math.min(1, longestSide / Math.max(pageWidth, pageHeight))
   const [width, height] = [Math.round(pageWidth * scale), Math.round(pageHeight * scale)]
   const canvas = new OffscreenCanvas(width, height)
-  canvas.getContext('2d')?.drawImage(await createImageBitmap(new Blob([taken])), 0, 0, width, height)
+  const drawn = await createImageBitmap(await (await fetch(taken)).blob())
+  canvas.getContext('2d')?.drawImage(drawn, 0, 0, width, height)
   const picture = await canvas.convertToBlob({ type: mediaType, quality: 0.8 })
   scales.set(page, scale)
   const otherPages = otherPagesIn(look.frames, url)
