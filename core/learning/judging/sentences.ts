@@ -31,8 +31,9 @@ export const isWholeSentence = (sentence: string) =>
   ) &&
   /[.!?。！？][”"’』」)）]*(?:(?<!\d\.)\d{1,2})?$/u.test(sentence)
 
-/** Its beginning was a formula, a footnote's number or within a bracket, or a bracket is left open. */
-const isTorn = /^(?:[\p{Sm}/]|\d{1,2}(?:\p{Ll}|\s*[+−=×/<>≤≥])|[^(（]{3,}[)）]|[^(（]+[(（][^)）]*$)/u
+/** Its beginning was a formula, a footnote's number or within a bracket, a bracket is left open, or answers to choose from follow. */
+const isTorn =
+  /^(?:.*[（(]\s*[）)]|.*(?:[（(）)]|\p{Script=Han})\s*[A-E]\s*[.．、]?$|所[示述]|[\p{Sm}/]|\d{1,2}(?:\p{Ll}|\s*[+−=×/<>≤≥])|[^(（]{3,}[)）]|[^(（]+[(（][^)）]*$)/u
 
 /** Of a listing that a PDF or a page shows as text. */
 export const isCode =
@@ -43,6 +44,10 @@ const hasHole =
   /\p{L} [.,](?: |$)|[(（] ?[,，]|[\d.] ?\. ?\.$|\d \.$|(?:(?<![\p{L}\d])\S{1,2}|\p{Script=Han}) !$|[\ufffd︷︸]|\s\|\s|\s{4}|\p{Script=Han} [，。、；]| \p{Script=Han} \p{Script=Han}|[，,] ?=/u
 
 export const wholeSentencesIn = (text: string) => sentencesIn(text).filter(isWholeSentence)
+
+/** It needs what was said before. */
+export const goesOn =
+  /^(?:[这那它他她但而]|所以|因此|因为|好的|(?:All right|Okay|OK|Yeah|Yes|No|Oh|Sure|Right|Good|Exactly|Thanks?|Let|Is it|What was|Here|So|Well|And|But|Or|Now|Then|Because|This|That|These|Those|There|It|They|He|She|We|I|You)(?!\p{L}))/u
 
 const breaksOff =
   /(?:[,:;–—(（，：；、-]|\s(?:an?|the|of|to|in|on|at|by|for|from|with|and|or|but|that|than|if|because|as|is|are|be|when|where|which|who|we|not)|[的和与或是在为把被将从对])$/iu

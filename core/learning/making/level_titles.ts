@@ -1,5 +1,5 @@
 import type { LearningPassage } from '../../../protocol/learning/materials.ts'
-import { isCode } from '../judging/sentences.ts'
+import { goesOn, isCode } from '../judging/sentences.ts'
 import { longestPassage } from '../reading/read_material.ts'
 import { withoutFormulas } from '../service/blocks_of_markdown.ts'
 import { firstWordsOf } from './card_by_rule.ts'
@@ -55,7 +55,7 @@ export function newTitle(
   const both = topics.slice(0, 2).join(topics.some((each) => /\p{Script=Han}/u.test(each)) ? '、' : ' & ')
   const isLong = said.length > longestNote
   const isNote = !isLong && opening !== undefined && isNameItself.test(words) && !goesOn.test(words)
-  const line = titleLineOf(group) ?? pointOf(group)
+  const line = [titleLineOf(group), pointOf(group)].find((each) => each && !isAnswer.test(each))
   const subtitle =
     line === undefined || line.length > longestSubtitle || line.startsWith(heading ?? '') ? [] : [line]
   const names =
@@ -79,9 +79,6 @@ export function newTitle(
   return unused
 }
 
-/** What is said there needs what was said before. */
-const goesOn =
-  /^(?:[这那它他她但而]|所以|因此|因为|好的|(?:All right|Okay|OK|Yeah|Yes|No|Oh|Sure|Right|Good|Exactly|Thanks?|Let|Is it|What was|Here|So|Well|And|But|Or|Now|Then|Because|This|That|These|Those|There|It|They|He|She|We|I|You)(?![\p{L}]))/u
 /** A short first sentence, whole. */
 const isNameItself =
   /^(?!Fig|Tab|Section|图|表|\d{4}[.年])(?:[\p{Lu}“"].*\s.*\s.*\p{L}{3}|.*\p{Script=Han}{4}).*[^…]$/u
@@ -93,6 +90,8 @@ const longestNote = longestPassage
 
 const capitalised = (text: string) => text.replace(/^\p{Ll}/u, (letter) => letter.toUpperCase())
 
+/** One to choose, or its question. */
+const isAnswer = /^[A-E]{1,5}(?![\p{L}\p{N}-])|^[A-E]\p{Script=Han}|[（(][^）)]*$|[（(]\s*[）)]/u
 const longestSubtitle = 36
 
 /** The name of a text that has no headings stands above it as a line of its own. */

@@ -1,6 +1,6 @@
 import type { ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
-import { gapsIn, keyWordsIn, sentencesToAsk, wholeSentencesIn } from '../judging/sentences.ts'
+import { gapsIn, goesOn, keyWordsIn, sentencesToAsk, wholeSentencesIn } from '../judging/sentences.ts'
 import { wordsOfBlocks } from '../judging/words_of_blocks.ts'
 import type { Neighbour } from '../store/materials.ts'
 import { firstWordsOf } from './card_by_rule.ts'
@@ -29,7 +29,7 @@ export function withQuestionsOfPassage(card: ConceptCard, passage: Passage): Con
   // What stands under the same heading is from there too: only its first words name the passage alone.
   const isNamedByChapter = foreign.every(({ isInSameChapter }) => !isInSameChapter)
   const asked = { ...passage, title: isNamedByChapter ? title : nameAmongOthers(passage) }
-  const own = wholeSentencesIn(text).filter(canStandAlone)
+  const own = standingAlone(text)
   // One that names the passage would answer the question itself.
   const unnamed = own.filter((sentence) => !asked.title.endsWith(firstWordsOf(sentence)))
   return {
@@ -62,9 +62,7 @@ function foreignSentences({ title: asked, text, neighbours, language }: Passage)
   const soundsOwn = (sentence: string) => topic.every((word) => sentence.toLowerCase().includes(word))
   const all = neighbours.flatMap((neighbour) => {
     const { title, isInSameChapter } = neighbour
-    const others = wholeSentencesIn(neighbour.text).filter(
-      (each) => canStandAlone(each) && !text.includes(each),
-    )
+    const others = standingAlone(neighbour.text).filter((each) => !text.includes(each))
     const sentence = others.find((each) => !soundsOwn(each)) ?? others[0]
     const from = isInSameChapter ? nameAmongOthers(neighbour) : title
     return sentence === undefined ? [] : [{ sentence, from, isInSameChapter }]
@@ -85,6 +83,13 @@ function nameAmongOthers({ title, text }: Pick<Passage, 'title' | 'text'>): stri
 /** Neither a scrap, such as a title within the text, nor half a page. */
 const canStandAlone = (sentence: string) =>
   sentence.length <= 200 && /(?:\S+\s+){2}\S|\p{Script=Han}.*(?:\p{Script=Han}.*){5}/u.test(sentence)
+
+/** Rather those that need nothing before them. */
+function standingAlone(text: string): readonly string[] {
+  const whole = wholeSentencesIn(text).filter(canStandAlone)
+  const telling = whole.filter((sentence) => !goesOn.test(sentence))
+  return telling.length > 1 ? telling : whole
+}
 
 function clozeOf(
   sentences: readonly string[],

@@ -75,6 +75,8 @@ const singular = (phrase: string) => phrase.replace(/(?<=[a-z]{3}[^s])s$/, '')
 
 /** Not one of those that every text has. */
 export function isNaming(word: string): boolean {
+  // Answers of an exam.
+  if (/^A?B?C?D?E?$/.test(word)) return false
   if (commonWords.has(word.toLowerCase().replaceAll("'", '’'))) return false
   return isHan(word)
     ? word.length > 1 && (!/[的了着]/.test(word) || /^[目标]的$/.test(word))

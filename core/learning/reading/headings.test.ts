@@ -45,9 +45,14 @@ test('where nothing else tells headings, their numbers do, and the points of a l
 test('questions that are learned for an exam are headings, and begin anew for each kind', () => {
   const questions = ['1、潮汐是什么？', text, '2、简述波浪的形成。', text, '3、风有什么作用？', text]
   assert.deepEqual(
-    numbered('第一章 中国的海', '简答题', ...questions, '论述题', ...questions).map((each) =>
-      each.slice(0, 6),
-    ),
+    numbered(
+      '第一章 中国的海',
+      '1.南海在哪里（ ）A 东 B 西',
+      '简答题',
+      ...questions,
+      '论述题',
+      ...questions,
+    ).map((each) => each.slice(0, 6)),
     ['1 第一章 ', ...Array(2).fill(['2 1、潮汐', '2 2、简述', '2 3、风有']).flat()],
   )
 })

@@ -17,6 +17,8 @@ const chinese = /^([一二三四五六七八九十]{1,3})[、.．]\s*(?=\S)/
 const lettered = /^(?:[A-H]|\d{1,2}) ?\. ?\p{Lu}/u
 /** A question may end like a sentence. */
 const endsText = /^(?!.{0,5}(?:简述|试述|论述|试论|简答|详述|概述)).*[.。,，;；:：!！]$/
+/** Answers to choose from, or a question that goes on with them. */
+const isChoice = /[（(][^）)]*$|[（(]\s*[）)]|\b[A-E]{1,5}\s+\d/
 /** Below each of them the questions of an exam begin anew. */
 const kindOfQuestions =
   /^(?:[一二三四五六七八九十]{1,3}[、.．]\s*)?(?:名词解释|填空题?|选择题|判断题|简答题?|问答题?|论述题?|计算题|思考题|short answers?|essay questions?)[:：]?$/i
@@ -107,7 +109,12 @@ function numberedIn(blocks: readonly Block[], kind: RegExp): readonly Numbered[]
     if (sizeOf(block) < usual * (/\p{Ll}/u.test(line) ? 0.87 : 0.7)) return []
     const [, written] = kind.exec(line) ?? []
     const isHeading =
-      written && line.length <= longestHeading && !line.includes('\n') && !endsText.test(line) && !isEntry(at)
+      written &&
+      line.length <= longestHeading &&
+      !line.includes('\n') &&
+      !endsText.test(line) &&
+      !isChoice.test(line) &&
+      !isEntry(at)
     return isHeading ? [{ at, number: written.split(/ ?[.．] ?/).map(numberFrom) }] : []
   })
 }
