@@ -286,6 +286,47 @@ test('a menu is wanted on links and where nothing is, unless the page or the eng
   )
 })
 
+test('what a page suggests for a text field can be chosen by key and by mouse', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<form><input list=cities style="position: fixed; left: 20px; top: 20px; width: 200px"></form>
+      <datalist id=cities><option>Berlin<option>Bern<option>Rome</datalist>
+      <script>
+        heard = []
+        for (const type of ['click', 'change', 'submit']) addEventListener(type, () => heard.push(type), true)
+      </script>`,
+  })
+  const page = await ScriptedPage.open()
+  await page.load(site.url('/'))
+  const web = await page.web(site.url('/'))
+  const state = () =>
+    web.evaluate(() => [
+      document.querySelector('input')?.value,
+      (globalThis as unknown as { heard: string[] }).heard,
+    ])
+  await page.run(({ view }) => view.focus())
+  await web.type('input', 'ber')
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter'] as const) await web.keyboard.press(key)
+  assert.deepEqual(await state(), ['Bern', ['change']])
+
+  // What comes only after a letter is offered too.
+  await web.evaluate(() => {
+    const add = () => document.querySelector('datalist')?.append(new Option('Oslo'))
+    document.querySelector('input')?.addEventListener('input', () => setTimeout(add), { once: true })
+  })
+  await web.locator('input').fill('')
+  await web.type('input', 'osl')
+  await web.waitForSelector('[popover]')
+  for (const key of ['ArrowDown', 'Enter'] as const) await web.keyboard.press(key)
+  assert.deepEqual((await state())[0], 'Oslo')
+  await web.evaluate(() => (globalThis as unknown as { heard: string[] }).heard.splice(0))
+
+  // The field has the keyboard: a press shows all.
+  await web.mouse.click(60, 30)
+  await web.mouse.click(60, 60)
+  assert.deepEqual(await state(), ['Berlin', ['click', 'change']])
+  assert.equal(await web.evaluate(() => document.querySelector('[popover]')), null)
+})
+
 test('what was entered and not sent counts for the whole page', async (t) => {
   const form = '<form onsubmit="event.preventDefault()"><input name=q><button>go</button></form>'
   const site = await startTestSite(t, {

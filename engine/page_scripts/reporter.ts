@@ -25,12 +25,37 @@ import { reportPinch } from './reporter/pinch.ts'
 import { reportMouse, reportTouch } from './reporter/pointers.ts'
 import { keepReadingPlace, noteReadingPlace } from './reporter/reading_place.ts'
 import { noteScroll, reportWheel } from './reporter/scrolling.ts'
+import {
+  leaveSuggestions,
+  moveInSuggestions,
+  pressSuggestions,
+  suggestForText,
+} from './reporter/suggestions.ts'
 import { reportTwoFingerPull } from './reporter/two_finger_pull.ts'
 import { noteKeyboardLost, noteKeyUp } from './reporter/typed_ahead.ts'
 import { noteZoomWheel, reportZoomKey } from './reporter/zoom_wheel.ts'
 
 /** Runs in every frame of every page before anything else: it must cost next to nothing until a person acts. */
 followAgentActs()
+// First of all: a key or a press that chooses a suggestion is for nobody else.
+listenToPerson(
+  {
+    pointerdown: pressSuggestions,
+    mousedown: pressSuggestions,
+    pointerup: pressSuggestions,
+    mouseup: pressSuggestions,
+    click: pressSuggestions,
+    keydown: moveInSuggestions,
+  },
+  { capture: true },
+)
+listenToPerson({
+  input: suggestForText,
+  blur: leaveSuggestions,
+  scroll: leaveSuggestions,
+  resize: leaveSuggestions,
+  pagehide: leaveSuggestions,
+})
 listenToPerson({
   pointerdown: reportMouse,
   pointermove: reportMouse,
