@@ -47,6 +47,11 @@ test('tabs stand in a strip from the second one on; a mouse that rests on one se
   await press(window, tab('First page'))
   await window.waitForSelector(preview, { hidden: true })
   await window.waitForSelector(`${strip} [data-active="true"] ::-p-text(First page)`)
+  // The menu is that of its card.
+  await window.locator(tab('Second page')).click({ button: 'right' })
+  await window.waitForSelector('[data-testid="tab-duplicate"]')
+  await pressKey(window, 'Escape')
+  await window.waitForSelector('[data-testid="tab-duplicate"]', { hidden: true })
 
   // In a narrow strip, a few tabs are many. The one in front stays in sight, also when it gets narrower still.
   const narrow = (width: string) =>

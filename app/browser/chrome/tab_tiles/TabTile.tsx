@@ -1,8 +1,10 @@
 import { useAtomValue } from 'jotai'
 import { X } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { type MouseEvent, useEffect, useRef, useState } from 'react'
+import { showGlassContextMenu } from '../../../design/menus/show_glass_context_menu.ts'
 import { currentTranslations, useTexts } from '../../../l10n/l10n.ts'
 import { siteNamesProvider, tabAddressBarText } from '../../omnibox/omnibox.ts'
+import { tabMenuEntries } from '../../overview/cards/tab_menu.ts'
 import { openTab } from '../../scene/scene.ts'
 import { browserTabProvider } from '../../tabs/open_tabs.ts'
 import { TabIcon } from '../../tabs/TabIcon.tsx'
@@ -71,6 +73,16 @@ export function TabTile({
     onClosing?.()
     run(closeTab(tabId))
   }
+  /** The same that its card has. */
+  const openMenu = (event: MouseEvent<HTMLButtonElement, PointerEvent>) => {
+    event.preventDefault()
+    const { clientX, clientY, pointerType } = event.nativeEvent
+    if (pointerType === 'touch') return
+    // The keyboard means the whole tile, a mouse the place where it is.
+    const anchor =
+      pointerType === 'mouse' ? new DOMRect(clientX, clientY) : event.currentTarget.getBoundingClientRect()
+    showGlassContextMenu({ anchor, pressX: clientX, entries: tabMenuEntries(tabId, { close }) })
+  }
   return (
     <div
       {...rest}
@@ -91,6 +103,7 @@ export function TabTile({
         aria-current={isActive}
         onClick={() => run(openTab(tabId))}
         onAuxClick={(event) => event.button === 1 && close()}
+        onContextMenu={openMenu}
       >
         <span className={styles.name}>
           <span className={styles.icon} data-loading={state.isLoading || undefined}>
