@@ -65,7 +65,7 @@ export function Scene() {
       data-scheme={isPrivate ? 'dark' : undefined}
       data-testid={`workspace-scene-${destination}`}
     >
-      <WorkspaceGlowBackdrop />
+      {(isOverview || isMoving) && <WorkspaceGlowBackdrop />}
       <GuardedParts>
         {tabIds.map((id) => (
           <TabSurface key={id} tabId={id} />
