@@ -95,6 +95,7 @@ export function TabTile({
       data-leaving={onGone ? true : undefined}
       data-missing={wasMissing || undefined}
       inert={wasMissing || onGone !== undefined}
+      onAuxClick={({ button }) => button === 1 && close()}
       onAnimationEnd={({ target, currentTarget }) => target === currentTarget && onGone?.()}
     >
       <button
@@ -102,7 +103,6 @@ export function TabTile({
         className={styles.open}
         aria-current={isActive}
         onClick={() => run(openTab(tabId))}
-        onAuxClick={(event) => event.button === 1 && close()}
         onContextMenu={openMenu}
       >
         <span className={styles.name}>
