@@ -32,8 +32,13 @@ export function GlassAlertDialog({ title, children, actions }: GlassAlertDialogP
   const safeAction = actions.findLast(
     ({ isDestructive, isGranting, onPressed }) => !isDestructive && !isGranting && onPressed,
   )
+  /** A press on the card takes it from there. Whoever marks a part of the text wants to copy that. */
+  const giveKeyboardBack = () => {
+    if (document.activeElement !== dialog.current || !getSelection()?.isCollapsed) return
+    dialog.current?.querySelector<HTMLElement>('[data-autofocus]')?.focus({ preventScroll: true })
+  }
   return (
-    <div {...dialogProps} ref={dialog} className={styles.dialog}>
+    <div {...dialogProps} ref={dialog} className={styles.dialog} onPointerUp={giveKeyboardBack}>
       <GlassSurface glass cornerRadius={28} colour="light-dark(#fff, #302e2c)" className={styles.frame}>
         <header className={styles.header}>
           <h2 {...titleProps}>
