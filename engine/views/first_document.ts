@@ -43,13 +43,11 @@ export class FirstDocument {
 
   async startAgain({ url: address, urlFragment = '', headers }: Request): Promise<void> {
     this.#isAwaited = false
-    const { session, loads, installedScripts, contentScripts, targetId } = this.#view
+    const { session, loads } = this.#view
     // It answers when there is a process.
     await session.send('Page.enable')
     const url = address + urlFragment
-    await Promise.all([installedScripts?.prepare(url), contentScripts?.prepare(targetId, address)])
-    const registered = [installedScripts?.untilRegistered(), contentScripts?.untilRegistered()]
-    await Promise.race([Promise.allSettled(registered), pause(patienceMs, undefined, { ref: false })])
+    await this.#register(url)
     const { Referer = '' } = headers
     if (!this.#isReachable && isWithinSite(Referer, url)) return loads.start({ url, headers: { Referer } })
     // In its own name, the browser would part the window from its opener, and send cookies that a site keeps from links
@@ -57,6 +55,24 @@ export class FirstDocument {
     loads.expect({ url, headers: Referer ? { Referer } : {} })
     const expression = `location.replace(${JSON.stringify(url)})`
     await session.send('Runtime.evaluate', { expression, userGesture: true })
+  }
+
+  /**
+   * The same for a load of the browser's own: while a document is on its way, the engine hands scripts to a process that
+   * has only begun, and on a busy machine the page's own are there first.
+   */
+  async prepare(url: string): Promise<void> {
+    const { address, openerAddress } = this.#view
+    if (openerAddress === undefined && !/^https?:/.test(address)) await this.#register(url)
+  }
+
+  /** The engine takes scripts in between two documents only. */
+  async #register(url: string): Promise<void> {
+    const { installedScripts, contentScripts, targetId } = this.#view
+    const address = url.replace(/#.*/s, '')
+    await Promise.all([installedScripts?.prepare(url), contentScripts?.prepare(targetId, address)])
+    const registered = [installedScripts?.untilRegistered(), contentScripts?.untilRegistered()]
+    await Promise.race([Promise.allSettled(registered), pause(patienceMs, undefined, { ref: false })])
   }
 }
 

@@ -54,8 +54,8 @@ async function capture({ session, targetId }: LiveView): Promise<string | undefi
 }
 
 /**
- * Some pages never give a picture until they are loaded anew, though they are drawn: the engine waits for a surface that
- * they have left. What it films is the one that they have.
+ * Now and then the engine gives no picture of a page any more until that is loaded anew, though it draws the page. It
+ * still films it.
  */
 async function firstFrame(onlooker: CDPSession): Promise<string> {
   const frame = new Promise<string>((resolve) =>

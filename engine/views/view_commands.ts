@@ -22,7 +22,8 @@ export function serveViewCommands(
       return whenOpen(details.viewId)?.then(run) ?? run()
     })
 
-  serve(commands.load, ({ loads }, { request, silenceMs }) => {
+  serve(commands.load, async ({ loads, firstDocument }, { request, silenceMs }) => {
+    await firstDocument.prepare(request.url ?? '')
     const isSilent = silenceMs !== undefined && loads.hearsNothing(silenceMs)
     loads.start(request)
     return isSilent
