@@ -1,5 +1,5 @@
 import type { LearningPassage } from '../../../protocol/learning/materials.ts'
-import { wholeSentencesIn } from '../judging/sentences.ts'
+import { wholeSentencesOf } from './said_in_passages.ts'
 
 const names =
   /^(?:(?:selected |further )?references?|bibliography|works cited|(?:reference |recommended |text ?)?books|(?:sources?(?:\(s\))? and )?further reading(?::.*)?|acknowledge?ments?|.{0,6}参考(?:文献|资料|书目)|.{0,8}致谢|.{0,20}(?:原创性|独创性|授权|版权).{0,6}(?:声明|说明|书)|作者简[历介].{0,30}|(?:攻读|在学).{0,30}(?:成果|论文).{0,6}|curriculum vitae|declaration of (?:authorship|originality))$/i
@@ -25,12 +25,13 @@ const longestImprint = 1500
 const lastFrontPage = 8
 
 /** Contents, an index and references only lead to texts. They stay among the sources, and no lesson is made of them. */
-function leadsToText({ headings, page, text }: Pick<LearningPassage, 'headings' | 'page' | 'text'>): boolean {
+function leadsToText(passage: LearningPassage): boolean {
+  const { headings, page, text } = passage
   const lines = text.split('\n').filter((line) => line.trim() !== '')
   const titles = [...headings, ...(lines.length > 1 ? lines.slice(0, 1) : [])]
   if (titles.some((title) => isNamed(title, names)) || headings.some((heading) => leader.test(heading)))
     return true
-  const isList = leader.test(text) || wholeSentencesIn(text).length < fewSentences
+  const isList = leader.test(text) || wholeSentencesOf(passage).length < fewSentences
   // A whole document may stand below its contents.
   if (isList && titles.slice(Math.max(0, headings.length - 1)).some((title) => isNamed(title, alsoTopics)))
     return true

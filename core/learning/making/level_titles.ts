@@ -83,7 +83,12 @@ export function newTitle(
 const isNameItself =
   /^(?!Fig|Tab|Section|图|表|\d{4}[.年])(?:[\p{Lu}“"].*\s.*\s.*\p{L}{3}|.*\p{Script=Han}{4}).*[^…]$/u
 const beginsWell = /^[\p{L}\p{N}“"«《]/u
-const nameOf = ({ materialName }: LearningPassage) => materialName.replace(/\.[a-z]{2,8}$/i, '')
+/** Files of captions say their language, too. */
+const nameOf = ({ materialName }: LearningPassage) =>
+  materialName
+    .replace(/\.[a-z]{2,8}$/i, '')
+    .replace(/[\s.]+(?:en|zh|zh-\w{2,4})$/i, '')
+    .replace(/_+/g, ' ')
 
 /** What is longer says more than its first sentence. */
 const longestNote = longestPassage
@@ -97,10 +102,14 @@ const longestSubtitle = 36
 /** The name of a text that has no headings stands above it as a line of its own. */
 function titleLineOf(group: readonly LearningPassage[]): string | undefined {
   const [line = '', ...others] = group.flatMap(({ text }) => text.split(/\n+/))
+  // Whoever hands in a text writes the school above it.
+  if (others.length > 0 && school.test(line) && group[0]) return nameOf(group[0])
   const isTitleLine =
     others.length > 0 && line.length <= longestTitle && aboveText.test(line) && !isCode.test(line)
   return isTitleLine ? withoutMarks(line).replace(/\s*[:：]$/u, '') : undefined
 }
+
+const school = /^.{0,60}\b(?:universit|institut|college)\w*.{0,30}$|^.{2,12}(?:大学|学院)$/i
 
 /** In notes that are one long list, the first of its points says what comes. */
 function pointOf(group: readonly LearningPassage[]): string | undefined {

@@ -16,11 +16,11 @@ export function topicsOf(
 ): readonly string[] {
   const isKnown = (phrase: string) => known.toLowerCase().includes(singular(phrase.toLowerCase()))
   const elsewhere = others.join('\n').toLowerCase()
-  const things = thingsIn(`${text}\n${elsewhere}`)
+  const things = thingsIn([text, ...others])
   const topics = [...phrasesIn(text).entries()]
     .filter(([phrase, { times, words }]) => {
-      const enough = words > 1 ? 2 : fewest
-      return times >= (isEveryday(phrase) ? enough + timesMoreOfEveryday : enough) && !isKnown(phrase)
+      const enough = words === 1 ? fewest : isEveryday(phrase) ? 4 : 2
+      return times >= enough && !isKnown(phrase) && (words > 1 || !isEveryday(phrase))
     })
     .filter(([phrase]) => !vagueWords.has(phrase))
     .filter(
@@ -44,7 +44,6 @@ export function topicsOf(
   return chosen.map(({ written }) => written)
 }
 
-const timesMoreOfEveryday = 5
 const isEveryday = (phrase: string) => phrase.split(' ').every((word) => everydayWords.has(word))
 
 /** One has the other in it, or begins where it ends: "中国特色" and "特色社会". */
@@ -54,10 +53,20 @@ const overlap = (one: string, other: string) =>
 const thing =
   /(?<=\b(?:the|an?|this|that|these|those|my|your|his|her|its|our|their|some|any|each|every|of|two|three) )[\p{L}\p{N}’'-]+(?: [\p{L}\p{N}’'-]+){0,2}?(?=[^\p{L}\p{N} ]|$| (?:is|are|was|were|has|have|had|can|could|will|would|may|that|which|who|to|of|in|on|at|for|from|with|and|or|but|so|as|by|if|when|where|because|here|there|we|you|i|it|they)\b)/gu
 const fewestThings = 5
+const mostKept = 32
+/** Each text is a neighbour of many others. */
+const thingsOfText = new Map<string, ReadonlySet<string>>()
 
 /** English tells them by the words around them. "Ahead" and "becomes" are no topics, however often they are said. */
-function thingsIn(text: string): ReadonlySet<string> | undefined {
-  const things = new Set((text.toLowerCase().match(thing) ?? []).map(singular))
+function thingsIn(texts: readonly string[]): ReadonlySet<string> | undefined {
+  const things = new Set<string>()
+  for (const text of texts) {
+    const own = thingsOfText.get(text) ?? new Set((text.toLowerCase().match(thing) ?? []).map(singular))
+    thingsOfText.delete(text)
+    thingsOfText.set(text, own)
+    for (const each of own) things.add(each)
+  }
+  for (const text of [...thingsOfText.keys()].slice(0, -mostKept)) thingsOfText.delete(text)
   return things.size < fewestThings ? undefined : things
 }
 
@@ -84,7 +93,7 @@ export function isNaming(word: string): boolean {
 }
 
 const particles =
-  '的了着在是有和与及或把被将从由向对于为以用到使让给比跟叫说也又都就才再先却而并则不没很更最这那其它他她们个每各上下中里内外时后前'
+  '的了着在是有和与及或把被将从由向对于为以用到使让给比跟叫说也又都就才再先却而并则不没很更最这那其它他她们个每各上下中里内外时后前条只张件份块'
 
 /** A Chinese word that the segmenter doesn't know falls into pieces, and some of them are single characters. */
 export const isPiece = (segment: string | undefined) =>

@@ -19,6 +19,7 @@ const mostEntries = 2000
 /** A long title stands on several lines. */
 const mostLines = 3
 
+const slideAlone = /^(?:slide|page|幻灯片) ?\d{1,3}$/i
 /** Presentation programs put it before each title. */
 const numberOfSlide = /^(?:slide|幻灯片) ?\d{1,3}\s?[:：]\s*/i
 
@@ -30,7 +31,8 @@ export async function outlineOf(document: PDFDocumentProxy): Promise<OutlineEntr
       if (entries.length >= mostEntries) return
       const place = await placeOf(document, dest).catch(() => undefined)
       const clean = title.replace(/\s+/g, ' ').trim().replace(numberOfSlide, '')
-      if (place && /\p{L}/u.test(clean)) entries.push({ title: clean, level, ...place })
+      if (place && /\p{L}/u.test(clean) && !slideAlone.test(clean))
+        entries.push({ title: clean, level, ...place })
       if (level < mostLevels) await collect(below, level + 1)
     }
   }

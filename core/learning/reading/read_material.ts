@@ -105,7 +105,7 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
     }
     const title = text
       .replace(/\s+/g, ' ')
-      .replace(/(?<=^\d{1,2}\.) (?=\d)/, '')
+      .replace(/^\d{1,2}(?: ?\. ?\d{1,2})+/, (number) => number.replaceAll(' ', ''))
       .replace(aroundTitle, '')
       .replace(page === undefined ? partOfParts : partOfSlides, '')
     if (level !== undefined && open.length > 0 && goesOn.test(title)) continue
@@ -153,12 +153,16 @@ const goesOn = /^[(（]?(?:cont(?:inued|['’]d)\.?|续|接上页)[)）]?$/i
 const isText = (title: string) =>
   dateOrAddress.test(title) ||
   leadsToFormula.test(title) ||
+  saysMore.test(title) ||
   /^\P{L}{1,3}$/u.test(title) ||
   (title.length > 100 && !/^(?:§ ?)?\p{N}/u.test(title) && /[.!?] \p{Lu}|[。！？]./u.test(title))
 
 /** Such as "Subtracting (2) from (1), we have". */
 const leadsToFormula =
   /^(?:\S+ ){5,}(?:the|an?|of|by|to|with|and|or|is|are|from|as|that)$|\b(?:we|this|it) (?:have|get|obtain|find|gives?|yields?|becomes)$|[)）],? (?:gives?|yields?)$/i
+
+/** A quotation, a note, or the head of a table. */
+const saysMore = /^[“"].{80,}[”"]$|^注[:：]|^备注[:：]|%.*%/
 
 const dateOrAddress =
   /^(?:https?:\/\/\S+|(?:19|20)\d\d ?年(?: ?\d{1,2} ?月)?(?: ?\d{1,2} ?日)?|(?:\d{1,2} )?\p{Lu}\p{Ll}{2,8}\.?(?: \d{1,2}(?: ?[-–] ?\d{1,2})?)?,? (?:19|20)\d\d(?: [•·|].*)?)$/u

@@ -82,3 +82,22 @@ test('speech without a full stop is cut where a cue ends, and never inside a wor
   assert.ok(passages.length > 1)
   for (const { text } of passages) assert.ok(text.split(/\s+/).every((word) => words.has(word)))
 })
+
+test('of two languages the translation is read, whether it stands below or in a cue of its own', () => {
+  const said = [
+    ['The tide rises.', '潮水上涨。'],
+    ['It falls again.', '然后又退去。'],
+  ]
+  const cue = (at: number, text: string) => `${at + 1}\n00:00:0${at},000 --> 00:00:0${at + 1},000\n${text}`
+  const files = [
+    said.map((lines, at) => cue(at, lines.join('\n'))),
+    said.flatMap((lines, at) => lines.map((line) => cue(at, line))),
+  ]
+  for (const cues of files)
+    assert.equal(
+      readSubtitles(cues.join('\n\n'))
+        .blocks.map(({ text }) => text)
+        .join(''),
+      '潮水上涨。然后又退去。',
+    )
+})

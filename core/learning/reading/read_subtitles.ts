@@ -16,15 +16,17 @@ const longestRepeated = 200
 
 /** What is said in one breath belongs together, however it was cut for the screen. */
 export function readSubtitles(text: string): ReadBlocks {
-  const cues = text
+  const written = text
     .replace(/\r\n?/g, '\n')
     // An empty line may also stand in a cue.
     .split(/\n[^\S\n]*\n(?=(?:[^\n]*\n)?[^\n]*-->|NOTE\b|STYLE\b)/)
     .flatMap((cue) => {
       const lines = cue.split('\n')
-      const time = lines.findIndex((line) => line.includes('-->'))
-      return time < 0 ? [] : [lines.slice(time + 1).map((line) => line.replace(voice, labelOf))]
+      const at = lines.findIndex((line) => line.includes('-->'))
+      const said = lines.slice(at + 1).map((line) => line.replace(voice, labelOf))
+      return at < 0 ? [] : [{ time: lines[at]?.trim() ?? '', lines: said }]
     })
+  const cues = inOneLanguage(written)
   const speakers = speakersIn(cues.flat())
   const blocks: Block[] = []
   let speaker = ''
@@ -36,6 +38,27 @@ export function readSubtitles(text: string): ReadBlocks {
     blocks.push(...texts.map((paragraph) => ({ text: paragraph })))
   }
   return { blocks, unitKind: 'subtitleCues', unitCount: cues.length }
+}
+
+interface Cue {
+  readonly time: string
+  readonly lines: readonly string[]
+}
+
+/** Who needs a translation reads that, and not each sentence twice. It stands below, or in a cue of the same time. */
+function inOneLanguage(cues: readonly Cue[]): (readonly string[])[] {
+  const together: Cue[] = []
+  for (const cue of cues) {
+    const last = together.at(-1)
+    if (last?.time === cue.time)
+      together[together.length - 1] = { ...last, lines: [...last.lines, ...cue.lines] }
+    else together.push(cue)
+  }
+  const isForeign = (line: string) => /\p{L}/u.test(line) && !isWide.test(line)
+  const hasBoth = ({ lines }: Cue) => lines.some(isForeign) && lines.some((line) => isWide.test(line))
+  return together.filter(hasBoth).length < together.length / 2
+    ? cues.map(({ lines }) => lines)
+    : together.map((cue) => (hasBoth(cue) ? cue.lines.filter((line) => !isForeign(line)) : cue.lines))
 }
 
 const voice = /^\s*<v(?:\.[^\s>]*)? ([^>]+)>/

@@ -69,6 +69,9 @@ function titled(blocks: readonly Block[], matter: readonly string[]): readonly B
     : [{ text, level: Math.min(6, ...blocks.map(({ level = 6 }) => level)) }, ...blocks]
 }
 
+/** It may begin behind the mark of a point. One that ends in its own line is a word. */
+const fenceMark = /^\s*(?:(?:[-*+>]|\d{1,2}[.)])\s+)*(`{3,}(?!.*`)|~{3,})/
+
 /** Its marks stay, as lessons are written in it too. What is longer than some lines is no heading. */
 export function readMarkdown(text: string): ReadBlocks {
   const blocks: Block[] = []
@@ -87,7 +90,7 @@ export function readMarkdown(text: string): ReadBlocks {
         ? written.replace(/^(?:&(?:emsp|ensp|nbsp);)+/, '').replace(/&(?:emsp|ensp|nbsp);/g, ' ')
         : written
     const [, underline] = /^ {0,3}(=|-)\1*\s*$/.exec(line) ?? []
-    const [, mark] = /^ {0,3}(`{3,}|~{3,})/.exec(line) ?? []
+    const [, mark] = fenceMark.exec(line) ?? []
     const [, signs, words = ''] = /^ {0,3}(#{1,6})\s+(.{1,500})$/.exec(line) ?? []
     const heading = withoutClosingSigns(words)
     if (fence !== undefined) {

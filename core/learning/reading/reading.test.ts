@@ -266,3 +266,11 @@ test('slides that share a title are one part, a chapter’s number has its name,
     ],
   )
 })
+
+test('a listing may stand in a point, and one that ends in its line is a word', () => {
+  const notes = '- ```js\n  # no title\n  ```\n\n```sea```\n\n# Tides\n\nThey rise.'
+  assert.deepEqual(
+    readMarkdown(notes).blocks.flatMap(({ text, level }) => (level === undefined ? [] : [text])),
+    ['Tides'],
+  )
+})
