@@ -26,6 +26,7 @@ import {
   reportRenderError,
 } from '../telemetry/app_logger.ts'
 import { keepCircumstances } from '../telemetry/circumstances.ts'
+import { removeFirstViewLater } from '../webview/first_view.ts'
 import { loadProtectionLists } from '../webview/protection/load_protection_lists.ts'
 import { BrowserApp } from './BrowserApp.tsx'
 import { loadAppBootstrap } from './bootstrap.ts'
@@ -67,6 +68,7 @@ export async function startBrowserApp(): Promise<void> {
   incomingUrls.listen()
   // The first page is on its way before the window has drawn anything.
   void loadAppBootstrap().finally(forgetTextsAtStart)
+  removeFirstViewLater()
 
   let isEmptied = false
   const root = createRoot(document.getElementById('root') as HTMLElement, {

@@ -23,5 +23,7 @@ function findFirstView(): PageElement | null {
   return globalThis.document?.getElementById(firstViewId) as PageElement | null
 }
 
-// Nobody has wanted it.
-whenIdleAfterFirstPage(() => findFirstView()?.parentElement?.parentElement?.remove())
+/** Nobody may want it. */
+export function removeFirstViewLater(): void {
+  whenIdleAfterFirstPage(() => findFirstView()?.parentElement?.parentElement?.remove())
+}
