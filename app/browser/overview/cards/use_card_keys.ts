@@ -71,8 +71,9 @@ export function useCardKeys({ grid, tabIds, activeTabId, geometry, isSettled }: 
     const closes = event.key === 'Delete' || event.key === 'Backspace'
     if (to === undefined && !closes) return
     event.preventDefault()
-    if (to === undefined) closeFocused()
-    else focusCard(to)
+    if (to !== undefined) focusCard(to)
+    // Nothing brings tabs back: a key that is held down closes one.
+    else if (!event.repeat) closeFocused()
   }
   return { focusedId, chooseCard, followKey, isReady }
 }
