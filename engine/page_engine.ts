@@ -275,7 +275,7 @@ export class PageEngine {
     const { requestId, frameId } = paused
     const announced = this.#announced.get(name)
     this.#newWindows.forgetTarget(frameId)
-    if (!announced && !this.#viewsByTarget.has(frameId)) return void this.#early.set(name, paused)
+    if (!announced && !this.#viewOfFrame(frameId)) return void this.#early.set(name, paused)
     this.#announced.delete(name)
     this.#early.delete(name)
     if (announced?.isFollowing) await this.#beginEmpty(paused)
