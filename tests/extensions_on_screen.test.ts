@@ -101,8 +101,9 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   const fromMenu = await window.waitForFrame(`chrome-extension://${id}/popup.html`)
   const isWhole = () => fromMenu.evaluate(() => innerWidth > 700 && innerWidth >= document.body.scrollWidth)
   await eventually(isWhole, true)
-  await window.keyboard.press('Escape')
+  await window.keyboard.down('Escape')
   await gone('browser-extension-popup')
+  await window.keyboard.up('Escape')
 
   await drawn(window)
   await page.click('h1', { button: 'right' })

@@ -201,6 +201,8 @@ test('clearing the cache gives its room back, and nobody is signed out', async (
     const figure = await window.waitForSelector(`${key('storage-page')} ::-p-text( MB)`)
     return Number.parseFloat((await figure?.evaluate((text) => text.textContent)) ?? '')
   }
+  // The engine writes what it keeps when it has time.
+  while ((await total()) < 11) await press(window, 'storage-refresh')
   const before = await total()
   await press(window, 'storage-clear-cache', 'storage-clear-confirm')
   await gone(window, 'storage-clear-confirm')
