@@ -238,12 +238,25 @@ export async function sizeWindow(
 ): Promise<void> {
   const session = await window.createCDPSession()
   const { windowId: id } = await session.send('Browser.getWindowForTarget')
-  await session.send('Browser.setWindowBounds', { windowId: id, bounds: { width, height } })
+  const give = (bounds: { width: number; height: number }) =>
+    session.send('Browser.setWindowBounds', { windowId: id, bounds })
+  await give({ width, height })
+  if (headless) {
+    const [innerWidth, innerHeight] = (await window.evaluate('[innerWidth, innerHeight]')) as [number, number]
+    await give({ width: 2 * width - innerWidth, height: 2 * height - innerHeight })
+    // A size that is only pretended is also that of the first page, which is there by now and has less room.
+    if (!(await window.evaluate(isSized(width, height)))) await window.setViewport({ width, height })
+  }
   await session.detach()
-  if (!headless) return
-  const inner = await window.evaluate('[innerWidth, innerHeight]')
-  if (String(inner) !== String([width, height])) await window.setViewport({ width, height })
 }
+
+/** The window hears of its new size a moment later. */
+const isSized = (width: number, height: number) => `new Promise((resolve) => {
+  const look = () => innerWidth === ${width} && innerHeight === ${height} && resolve(true)
+  addEventListener('resize', look)
+  setTimeout(resolve, 200, false)
+  look()
+})`
 
 /** 32 bytes of our choice and the mark of a development origin, in base32: it keeps the origin stable. */
 function windowId(name: string): string {
