@@ -536,6 +536,20 @@ test('what is typed right after a key that leads to a tab is typed there, also w
   }
 })
 
+test('an address that was entered loads, although its tab was left at once for a new one', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>Left</title>' })
+  const { window } = await sharedBrowser(t, { size: desktop })
+  await clickOn(window, desktopField)
+  await window.keyboard.type(site.url('/'))
+  await window.evaluate((id) => {
+    const field = document.querySelector(`[data-testid="${id}"]`)
+    field?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }))
+    document.querySelector<HTMLElement>('[data-testid="new-tab"]')?.click()
+  }, desktopField)
+  await window.waitForSelector('[data-testid="browser-desktop-tab-strip"] ::-p-text(Left)')
+  await untilText(window, desktopField, '')
+})
+
 test('what is typed for a page stays there, whichever keys of the browser it or the fingers use', async (t) => {
   const site = await startTestSite(t, {
     '/': `page <script>

@@ -44,6 +44,13 @@ export function copiedText(text: string): string {
 /** One for the whole window: half an address survives a change of the layout. */
 export const addressEditor = new OmniboxEditController({
   submit: (text, meaning) => void submitInFront(text, meaning),
+  submitLater(arrival) {
+    const tabId = arrival ?? Promise.resolve(store.get(activeTabIdProvider))
+    return async (text, meaning) => {
+      const tab = findTab(String(await tabId))
+      if (tab) await submit(text, tab, meaning)
+    }
+  },
   rows(state, text) {
     const { addresses, others, meantId } = panelRows(state, text)
     return { rows: [...addresses, ...others], meantId }
@@ -122,7 +129,7 @@ async function submit(
     showAddress()
     if (!shown) await activateTab(tab.id)
     // Whoever opens a page goes on there with the keyboard.
-    if (addressEditor.isEditing) return
+    if (addressEditor.isEditing || tab.id !== store.get(activeTabIdProvider)) return
     if (tab.state.isLoading) tab.page?.focusNext()
     else tab.page?.focus()
   } catch (error) {

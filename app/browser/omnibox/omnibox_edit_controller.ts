@@ -13,8 +13,12 @@ import { joinBrokenLink, type TextMeaning } from './address_input.ts'
 import { completion, findTopHit, type SuggestionRow } from './suggestion_rows.ts'
 import { type TypedState, TypingSteps } from './typing_steps.ts'
 
+type SubmitText = (text: string, meaning?: TextMeaning) => void
+
 interface EditorOptions {
-  readonly submit: (text: string, meaning?: TextMeaning) => void
+  readonly submit: SubmitText
+  /** For a text whose tab may be left before it is submitted: `arrival` ends with the tab's id, if that is on its way. */
+  readonly submitLater?: (arrival: Promise<unknown> | undefined) => SubmitText
   readonly rows: (state: AddressBarEditState, text: string) => RowsOfKeys
   /** Nothing has come of it, and the field no longer needs the keyboard. */
   readonly onLeft?: () => void
@@ -66,6 +70,8 @@ export class OmniboxEditController {
   #listing: Promise<unknown> | undefined
   /** Resolves when the new tab is there: somebody may type before. */
   #arrival: Promise<unknown> | undefined
+  /** Enter was pressed, and something is still awaited. */
+  #submission: { readonly finish: SubmitText | undefined } | undefined
 
   constructor(options: EditorOptions) {
     this.#options = options
@@ -158,6 +164,7 @@ export class OmniboxEditController {
 
   /** Takes the keyboard for a tab that is only on its way; `arrival` ends with nothing when it fails. */
   async typeAhead(arrival: Promise<unknown>): Promise<void> {
+    this.#finishSubmission()
     this.leaveEditMode()
     this.#arrival = arrival
     this.#write('')
@@ -177,6 +184,7 @@ export class OmniboxEditController {
   /** Another tab has come to the front. */
   changeTab(): void {
     if (this.#arrival) return
+    this.#finishSubmission()
     if (this.#field) abandonFocus(this.#field)
     this.endEditing()
   }
@@ -226,6 +234,7 @@ export class OmniboxEditController {
 
   leaveEditMode({ restoreText = true } = {}): void {
     if (!this.isEditing) return
+    this.#submission = undefined
     store.set(this.#isEditing, false)
     store.set(this.#chosenRowId, undefined)
     addressBarEditSession.reset()
@@ -367,19 +376,31 @@ export class OmniboxEditController {
   }
 
   async #submit(): Promise<void> {
+    const submission = { finish: this.#options.submitLater?.(this.#arrival) }
+    this.#submission = submission
     // The arrow keys before it come first.
     await this.#listing
-    if (this.#arrival) {
-      await this.#arrival
-      if (!this.isEditing) return
-    }
-    const chosen = this.#list.rows.find(({ id }) => id === store.get(this.#chosenRowId))
+    await this.#arrival
+    if (this.#submission !== submission) return
+    const chosen = this.#chosenRow
     if (chosen) return this.choose(chosen.submitText, chosen.meaning)
     if (this.text.trim() === '') return this.endEditing()
     if (this.#isCompleting) await addressBarEditSession.completed()
     // Outside of the key's event, what changes on the screen is drawn after the request has gone out.
     await new Promise((resolve) => setTimeout(resolve))
-    if (this.isEditing) this.choose(this.text)
+    if (this.#submission === submission) this.choose(this.text)
+  }
+
+  /** Whoever goes on in another tab has not taken back what they entered here. */
+  #finishSubmission(): void {
+    const { finish } = this.#submission ?? {}
+    this.#submission = undefined
+    const { submitText, meaning } = this.#chosenRow ?? { submitText: this.text }
+    if (submitText.trim() !== '') finish?.(submitText, meaning)
+  }
+
+  get #chosenRow(): SuggestionRow | undefined {
+    return this.#list.rows.find(({ id }) => id === store.get(this.#chosenRowId))
   }
 
   /** Without what the field has added by itself. */
