@@ -72,7 +72,8 @@ export function sentencesToAsk(text: string): readonly string[] {
   const points = sentencesIn(text).filter(
     (line, at, all) => isWholePoint(line) && !/^\p{Ll}/u.test(all[at + 1] ?? ''),
   )
-  const asked = whole.length > 1 ? whole : points
+  const telling = whole.filter((sentence) => !goesOn.test(sentence))
+  const asked = telling.length >= mostGaps ? telling : whole.length > 1 ? whole : points
   return asked.filter(({ length }) => length <= longestAsked)
 }
 

@@ -53,7 +53,7 @@ export const commonWords: ReadonlySet<string> = new Set(
   relative famous thousands wherever encounter unlike sudden potential straightforward hidden affect finish
   respond interpret careful eat hang yours reads convince worst split lack immediate ideal amounts opens
   adds bright demand refer grew couple zero equals zeroth
-  是在 大于 小于 有一 有两 哪些 默认 感到 一个 一些 一下 一样 一种 一般 一定 一直 一起 不会 不同 不是 不能 不过 不要 之一 之前 之后 之间 也就是 以上 以下
+  是在 大于 小于 都可 似乎 上边 下边 一棵 主义 有一 有两 哪些 默认 感到 一个 一些 一下 一样 一种 一般 一定 一直 一起 不会 不同 不是 不能 不过 不要 之一 之前 之后 之间 也就是 以上 以下
   以及 以后 以前 仅仅 他们 以为 任何 但是 你们 使用 使得 例如 例子 其中 其他 其它 其实 具有 具体 具体来说 内容 出现 利用 别的 到底 包含 包括
   即可 却是 原因 双方 发生 变得 只是 只有 只要 只能 可以 可能 各个 各种 各自 同时 同样 后面 否则 因为 因此 图片 地方 大家 大量 大约 如下 如何
   如果 它们 完全 容易 对于 对应 导致 就是 就会 局部 属于 工作 已经 帮助 常常 常见 并且 并不 应该 开始 当然 形成 影响 往往 很多 得到 必须 怎么

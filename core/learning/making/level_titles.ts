@@ -95,8 +95,9 @@ const longestNote = longestPassage
 
 const capitalised = (text: string) => text.replace(/^\p{Ll}/u, (letter) => letter.toUpperCase())
 
-/** One to choose, or its question. */
-const isAnswer = /^[A-E]{1,5}(?![\p{L}\p{N}-])|^[A-E]\p{Script=Han}|[（(][^）)]*$|[（(]\s*[）)]/u
+/** One to choose, or its question, or a line of a listing. */
+const isAnswer =
+  /\w[([]|^return |^[A-E]{1,5}(?![\p{L}\p{N}-])|^[A-E]\p{Script=Han}|[（(][^）)]*$|[（(]\s*[）)]/u
 const longestSubtitle = 36
 
 /** The name of a text that has no headings stands above it as a line of its own. */

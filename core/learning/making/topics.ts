@@ -22,7 +22,7 @@ export function topicsOf(
       const enough = words === 1 ? fewest : isEveryday(phrase) ? 4 : 2
       return times >= enough && !isKnown(phrase) && (words > 1 || !isEveryday(phrase))
     })
-    .filter(([phrase]) => !vagueWords.has(phrase))
+    .filter(([phrase]) => !vagueWords.has(phrase) && !commonWords.has(phrase))
     .filter(
       ([phrase]) => !things || things.has(phrase) || things.has(phrase.slice(phrase.lastIndexOf(' ') + 1)),
     )
@@ -88,7 +88,7 @@ export function isNaming(word: string): boolean {
   if (/^A?B?C?D?E?$/.test(word)) return false
   if (commonWords.has(word.toLowerCase().replaceAll("'", '’'))) return false
   return isHan(word)
-    ? word.length > 1 && (!/[的了着]/.test(word) || /^[目标]的$/.test(word))
+    ? word.length > 1 && (!/[的了着]|是$/.test(word) || /^[目标]的$/.test(word))
     : /^\p{L}[\p{L}\p{N}’'-]{2,}$/u.test(word) && !/(?:ly|\p{L}{4}ing|\p{L}{3}ed)$/u.test(word)
 }
 

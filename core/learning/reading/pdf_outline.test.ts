@@ -39,3 +39,15 @@ test('what a PDF lists are its headings, in the words of the page, without what 
     ],
   )
 })
+
+test('chapters that a PDF forgot to list stand above their parts, like the one that it lists', () => {
+  const lines = ['Lab 1: Tides', 'Aim', 'Lab 2: Waves', 'Aim', 'Lab 3: Wind', 'Aim']
+  const blocks = lines.map((text, at) => ({ text, page: at + 1, area: area(0.1), level: 1 }))
+  const outline = blocks
+    .filter(({ text, page }) => page === 1 || text === 'Aim')
+    .map(({ text, page }) => ({ title: text, level: 1, page, top: 0.1 }))
+  assert.deepEqual(
+    headedBy(outline, blocks).map(({ level }) => level),
+    [0, 1, 0, 1, 0, 1],
+  )
+})

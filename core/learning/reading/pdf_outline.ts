@@ -1,4 +1,5 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { isChapterHeading } from './chapter_heading.ts'
 import { joined } from './pdf_lines.ts'
 import type { Block } from './read_material.ts'
 
@@ -90,7 +91,7 @@ export function headedBy<T extends Block>(
     headed.push(isBelow ? { ...block, level: depth < mostLevels ? depth + 1 : undefined } : block)
   }
   // Of a chapter that was scanned there is nothing but its title.
-  return headed
+  return withMissingChapters(outline, headed)
     .reduceRight<(T | Block)[]>((kept, block) => {
       const next = kept.at(-1)
       const isEmpty = !next || (next.level ?? Number.POSITIVE_INFINITY) <= (block.level ?? 0)
@@ -98,6 +99,15 @@ export function headedBy<T extends Block>(
       return kept
     }, [])
     .reverse()
+}
+
+/** Some list the first of their chapters, and what stands below all of them. */
+function withMissingChapters<T extends Block>(outline: readonly OutlineEntry[], blocks: readonly T[]) {
+  const isChapter = ({ text, level }: Block) => level !== undefined && isChapterHeading(text)
+  const listed = outline.filter(({ title }) => isChapterHeading(title)).length
+  return listed === 0 || blocks.filter(isChapter).length < listed + 2
+    ? blocks
+    : blocks.map((block) => (isChapter(block) ? { ...block, level: 0 } : block))
 }
 
 /** Where its words stand on its page, else what comes next below its place. */

@@ -96,7 +96,8 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
   }
   /** A heading that nothing stands below is a text like any other. */
   let isHeadingAlone = false
-  for (const { text: raw, level, page, area } of withNamedChapters(blocks)) {
+  const named = withNamedChapters(blocks)
+  for (const [at, { text: raw, level, page, area }] of named.entries()) {
     const text = readable(raw)
     const above = open.filter((other) => other.level < (level ?? Number.POSITIVE_INFINITY))
     if (text === '') {
@@ -109,7 +110,12 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
       .replace(aroundTitle, '')
       .replace(page === undefined ? partOfParts : partOfSlides, '')
     if (level !== undefined && open.length > 0 && goesOn.test(title)) continue
-    if (level !== undefined && !(open.length > 0 && label.test(title)) && !isText(title)) {
+    if (
+      level !== undefined &&
+      !(open.length > 0 && label.test(title)) &&
+      !isText(title) &&
+      !isOpen(title, named[at + 1])
+    ) {
       if (isHeadingAlone && above.length < open.length) passages.push(headingAlone(headings, page))
       stand([...above, { level, title: title.slice(0, longestHeading) }])
       isHeadingAlone = true
@@ -149,6 +155,12 @@ const partOfSlides = new RegExp(
 )
 /** With what the slide before is about. */
 const goesOn = /^[(（]?(?:cont(?:inued|['’]d)\.?|续|接上页)[)）]?$/i
+/** The first line of a sentence may stand there in large letters. */
+const isOpen = (title: string, next: Block | undefined) =>
+  next?.level === undefined &&
+  /^(?:\S+ ){6}/.test(title) &&
+  /^(?!(?:and|or|with|by|for|in) )\p{Ll}{2,} \p{Ll}/u.test(next?.text ?? '')
+
 /** Whoever likes the looks of a heading may write whole paragraphs in it. */
 const isText = (title: string) =>
   dateOrAddress.test(title) ||
@@ -161,8 +173,9 @@ const isText = (title: string) =>
 const leadsToFormula =
   /^(?:\S+ ){5,}(?:the|an?|of|by|to|with|and|or|is|are|from|as|that)$|\b(?:we|this|it) (?:have|get|obtain|find|gives?|yields?|becomes)$|[)）],? (?:gives?|yields?)$/i
 
-/** A quotation, a note, or the head of a table. */
-const saysMore = /^[“"].{80,}[”"]$|^注[:：]|^备注[:：]|%.*%/
+/** A quotation, a note, the head of a table, a listing, or who wrote it when. */
+const saysMore =
+  /^#include|^(?:\p{Lu}[\p{L}.]* ){2,4}(?:January|February|March|April|May|June|July|August|September|October|November|December) (?:19|20)\d\d$|^[“"].{80,}[”"]$|^注[:：]|^备注[:：]|%.*%/u
 
 const dateOrAddress =
   /^(?:https?:\/\/\S+|(?:19|20)\d\d ?年(?: ?\d{1,2} ?月)?(?: ?\d{1,2} ?日)?|(?:\d{1,2} )?\p{Lu}\p{Ll}{2,8}\.?(?: \d{1,2}(?: ?[-–] ?\d{1,2})?)?,? (?:19|20)\d\d(?: [•·|].*)?)$/u

@@ -8,6 +8,7 @@ const hasEnd = /[。！？]|[.!?…]["”)]?(?:\s|$)/
 const sentenceEnd = /[。！？][”』」）]?|[.!?]["”)]?(?=\s)/g
 const isWide = /[\u3000-\u9fff\uff00-\uffef]/
 /** Laughter, music, applause. What stands in brackets within a sentence was said: print(x). */
+const credit = /[(（][^()（）]{0,60}(?:字幕|@)[^()（）]{0,60}[)）]/g
 const noise = /(?<=^|\s)(?:\[[\p{L}\s_-]+\]|♪[^♪]*♪?)|^[(（【][^)）】]*[)）】]$/gu
 // One that never ends would be looked for from each letter of a file to its last.
 const marks = /<[^>]{0,100}>|\{\\[^}]{0,100}\}/g
@@ -143,6 +144,7 @@ function wordsOf(cue: string): string {
     .replaceAll('&amp;', '&')
     .replace(/\s+/g, ' ')
     .trim()
+    .replace(credit, '')
     .replace(noise, '')
     .replace(/^(?:>>|-)\s*/, '')
     .replace(/\s+/g, ' ')
