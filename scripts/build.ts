@@ -12,6 +12,8 @@ import {
 import { join, posix } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { BuildOptions, Loader, Metafile, Plugin } from 'esbuild'
+// @ts-expect-error Every Node.js runs it, also one that knows no types.
+import { takeTurn } from './install_packages.mjs'
 
 const project = fileURLToPath(new URL('..', import.meta.url))
 const folder = `${project}/.build/window`
@@ -136,13 +138,22 @@ const sources = [
   'scripts/page_scripts.ts',
 ]
 
-/** A start must not wait for a build that would give the same files. */
+/**
+ * A start must not wait for a build that would give the same files. Of several that begin together one builds: each would
+ * take away what another puts there.
+ */
 export async function buildWindowIfChanged(): Promise<void> {
-  if (!existsSync(stamp) || readFileSync(stamp, 'utf8') !== stateOfSources()) {
+  const isBuilt = () => existsSync(stamp) && readFileSync(stamp, 'utf8') === stateOfSources()
+  if (isBuilt()) return
+  const release = takeTurn(join(project, '.build', 'building'))
+  try {
+    if (isBuilt()) return
     await buildWindow()
     // Else it stays with hundreds of megabytes for as long as the browser runs.
     const { stop } = await import('esbuild')
     await stop()
+  } finally {
+    release()
   }
 }
 

@@ -105,7 +105,7 @@ export function isNewEnough() {
 }
 
 /** Waits until nobody else has it. One that was killed, or whose number is another program's by now, has it no more. */
-function takeTurn(file) {
+export function takeTurn(file) {
   const own = `${file}.${process.pid}`
   mkdirSync(dirname(file), { recursive: true })
   writeFileSync(own, String(process.pid))
