@@ -142,6 +142,8 @@ async function besidePlainTabs(count: number, aloneMs: number): Promise<number[]
 async function memoryOfTabs(names: readonly string[], aloneMs: number): Promise<number> {
   const site = await serveSites()
   const profile = mkdtempSync(join(tmpdir(), 'vexlan-bench-'))
+  // The very first start installs the window, and keeps more for it than all that follow.
+  await startTime(profile)
   const port = await freePort()
   const urls = names.map(site.url)
   const start = ['scripts/start.mjs', 'scripts/start.ts']
