@@ -47,7 +47,7 @@ export const wholeSentencesIn = (text: string) => sentencesIn(text).filter(isWho
 
 /** It needs what was said before. */
 export const goesOn =
-  /^(?:[这那它他她但而]|所以|因此|因为|好的|(?:All right|Okay|OK|Yeah|Yes|No|Oh|Sure|Right|Good|Exactly|Thanks?|Let|Is it|What was|Here|So|Well|And|But|Or|Now|Then|Because|This|That|These|Those|There|It|They|He|She|We|I|You)(?!\p{L}))/u
+  /^(?:[这那它他她但而]|所以|因此|因为|好的|在[上这]|我们|接下来|现在|(?:All right|Okay|OK|Yeah|Yes|No|Oh|Sure|Right|Good|Exactly|Thanks?|Let|Is it|What was|Here|So|Well|And|But|Or|Now|Then|Because|This|That|These|Those|There|It|They|He|She|We|I|You)(?!\p{L}))/u
 
 const breaksOff =
   /(?:[,:;–—(（，：；、-]|\s(?:an?|the|of|to|in|on|at|by|for|from|with|and|or|but|that|than|if|because|as|is|are|be|when|where|which|who|we|not)|[的和与或是在为把被将从对])$/iu

@@ -124,7 +124,7 @@ function pointOf(group: readonly LearningPassage[]): string | undefined {
 /** Who learns for an exam writes questions and their answers. */
 function questionIn(group: readonly LearningPassage[]): string | undefined {
   const text = group.map((passage) => passage.text).join('\n')
-  return /^\d{1,3}(?:[.．、)]\s*)(?!\d)((?=.*(?:\p{L}{3}|\p{Script=Han}{3}))[^\n?？。]{4,70}[?？])/mu.exec(
+  return /^(?:[（(][A-E\s]{0,5}[）)]\s*)?\d{1,3}(?:[.．、)]\s*)(?!\d)((?=.*(?:\p{L}{3}|\p{Script=Han}{3}))[^\n?？。]{4,70}[?？])/mu.exec(
     text,
   )?.[1]
 }

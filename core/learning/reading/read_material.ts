@@ -88,6 +88,21 @@ export function materialFrom(
 /** Whole paragraphs below the same headings and on the same page belong together, up to a length. */
 function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage[] {
   const passages: ReadPassage[] = []
+  const add = (passage: ReadPassage) => {
+    const last = passages.at(-1)
+    const fits =
+      !keepsBlocks &&
+      last?.page === passage.page &&
+      last?.headings.join('\n') === passage.headings.join('\n') &&
+      last.text.length + passage.text.length + 2 <= longestPassage
+    if (fits)
+      passages[passages.length - 1] = {
+        ...last,
+        text: `${last.text}\n\n${passage.text}`,
+        area: around(last.area, passage.area),
+      }
+    else passages.push(passage)
+  }
   let open: readonly { readonly level: number; readonly title: string }[] = []
   let headings: readonly string[] = []
   const stand = (below: typeof open) => {
@@ -101,7 +116,12 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
     const text = readable(raw)
     const above = open.filter((other) => other.level < (level ?? Number.POSITIVE_INFINITY))
     if (text === '') {
-      if (level !== undefined) stand(above)
+      if (level === undefined) continue
+      if (isHeadingAlone && above.length < open.length) {
+        add(headingAlone(headings, page))
+        isHeadingAlone = false
+      }
+      stand(above)
       continue
     }
     const title = text
@@ -116,29 +136,15 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
       !isText(title) &&
       !isOpen(title, named[at + 1])
     ) {
-      if (isHeadingAlone && above.length < open.length) passages.push(headingAlone(headings, page))
+      if (isHeadingAlone && above.length < open.length) add(headingAlone(headings, page))
       stand([...above, { level, title: title.slice(0, longestHeading) }])
       isHeadingAlone = true
       continue
     }
     isHeadingAlone = false
-    for (const piece of piecesOf(text)) {
-      const last = passages.at(-1)
-      const fits =
-        !keepsBlocks &&
-        last?.headings === headings &&
-        last.page === page &&
-        last.text.length + piece.length + 2 <= longestPassage
-      if (fits)
-        passages[passages.length - 1] = {
-          ...last,
-          text: `${last.text}\n\n${piece}`,
-          area: around(last.area, area),
-        }
-      else passages.push({ headings, page, area, text: piece })
-    }
+    for (const piece of piecesOf(text)) add({ headings, page, area, text: piece })
   }
-  if (isHeadingAlone) passages.push(headingAlone(headings, blocks.at(-1)?.page))
+  if (isHeadingAlone) add(headingAlone(headings, blocks.at(-1)?.page))
   return passages
 }
 

@@ -274,3 +274,13 @@ test('a listing may stand in a point, and one that ends in its line is a word', 
     ['Tides'],
   )
 })
+
+test('a text whose lines are all dressed as headings is no heap of scraps', () => {
+  const lines = ['Tides', 'Waves', '', 'Wind', 'Salt']
+  const blocks = [{ text: 'The Sea', level: 1 }, ...lines.map((text) => ({ text, level: 2 }))]
+  const { passages } = materialFrom('docx', { blocks, unitKind: 'documentBlocks', unitCount: 6 })
+  assert.deepEqual(
+    passages.map(({ headings, text }) => [headings.join(' > '), text]),
+    [['The Sea', 'Tides\n\nWaves\n\nWind\n\nSalt']],
+  )
+})
