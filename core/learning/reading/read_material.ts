@@ -181,7 +181,7 @@ const leadsToFormula =
 
 /** A quotation, a note, the head of a table, a listing, or who wrote it when. */
 const saysMore =
-  /^#include|^(?:\p{Lu}[\p{L}.]* ){2,4}(?:January|February|March|April|May|June|July|August|September|October|November|December) (?:19|20)\d\d$|^[“"].{80,}[”"]$|^注[:：]|^备注[:：]|%.*%/u
+  /^#include|^(?:For|When|If|Let|当|令|设) ?\w{1,3} ?=|^(?:\p{Lu}[\p{L}.]* ){2,4}(?:January|February|March|April|May|June|July|August|September|October|November|December) (?:19|20)\d\d$|^[“"].{80,}[”"]$|^注[:：]|^备注[:：]|%.*%/u
 
 const dateOrAddress =
   /^(?:https?:\/\/\S+|(?:19|20)\d\d ?年(?: ?\d{1,2} ?月)?(?: ?\d{1,2} ?日)?|(?:\d{1,2} )?\p{Lu}\p{Ll}{2,8}\.?(?: \d{1,2}(?: ?[-–] ?\d{1,2})?)?,? (?:19|20)\d\d(?: [•·|].*)?)$/u
