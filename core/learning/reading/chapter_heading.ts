@@ -19,9 +19,10 @@ export function isChapterHeading(line: string): boolean {
 
 const numberAlone =
   /^(?:(?:chapter|lecture|lesson|unit|module|part|week) (?:\d{1,3}|[ivxlc]{1,6})|第\s*[\d一二三四五六七八九十百]{1,4}\s*[章节節讲講课課])[.:：]?$/i
+const longestName = 90
 /** Two words may be a person. */
 const chapterName =
-  /^(?=.*(?:\S+ ){2}\S|.*\p{Script=Han}{5})[\p{Lu}\p{Script=Han}][^\n.。!！;；|=@\d]{3,80}(?<![:：,，])$/u
+  /^(?=.*(?:\S+ ){2}\S|.*\p{Script=Han}{5})[\p{Lu}\p{Script=Han}][^\n.。!！;；|=@\d]{3,}(?<![:：,，])$/u
 
 /** "Chapter 8" says little. What it is about stands below, in a line of its own. */
 export function withNamedChapters(blocks: readonly Block[]): readonly Block[] {
@@ -32,10 +33,12 @@ export function withNamedChapters(blocks: readonly Block[]): readonly Block[] {
       const isNumber = block.level !== undefined && numberAlone.test(block.text.trim())
       const isNamed =
         isNumber &&
-        next?.page === block.page &&
-        chapterName.test(next?.text.trim() ?? '') &&
-        !isChapterHeading(next?.text ?? '')
-      return isNamed && next ? [[block, next] as const] : []
+        next !== undefined &&
+        next.page === block.page &&
+        next.text.length <= longestName &&
+        chapterName.test(next.text.trim()) &&
+        !isChapterHeading(next.text)
+      return isNamed ? [[block, next] as const] : []
     }),
   )
   const taken = new Set(names.values())
