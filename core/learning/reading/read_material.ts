@@ -128,6 +128,7 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
       .replace(/\s+/g, ' ')
       .replace(/^\d{1,2}(?: ?\. ?\d{1,2})+/, (number) => number.replaceAll(' ', ''))
       .replace(aroundTitle, '')
+      .replace(numberOfFigure, '')
       .replace(page === undefined ? partOfParts : partOfSlides, '')
     if (level !== undefined && open.length > 0 && goesOn.test(title)) continue
     if (
@@ -152,6 +153,8 @@ const longestHeading = 200
 /** It belongs to what stands above it, and says nothing of it. */
 const label =
   /^(?:(?:an? )?examples?|output|input|sample (?:in|out)put|note|solution|answer|syntax|code|hint|示例|例子|举例|例|输出|输入|运行结果|注意|说明|解|解析|答案|代码|语法|(?:any )?questions ?\?+|thank you.{0,20}|slide number)(?: ?[(（]?\d[\d.-]{0,7}[)）]?)?$/i
+/** A slide may be called after its picture. */
+const numberOfFigure = /^(?:figure|fig\.|图) ?\d[\d.-]*\s?[:：]\s*(?=\S{2})/i
 /** A long topic has several slides, with the same title and a number. */
 const partOfParts =
   /(?<=\S) ?[(（](?:(?:part )?\d{1,2} ?(?:of|\/) ?\d{1,2}|cont(?:inued|['’]?d)?\.?|续)[)）]$/i

@@ -245,7 +245,7 @@ test('notes without a heading of their own bear the title of their program, and 
 test('slides that share a title are one part, a chapter’s number has its name, and what leads to a formula is no title', () => {
   const slides: readonly (readonly [title: string, text: string])[] = [
     ['Chapter 3', 'The Tides of the Sea'],
-    ['Tides (1 of 2)', 'They rise.'],
+    ['Figure 2.1: Tides (1 of 2)', 'They rise.'],
     ['Tides (2 of 2)', 'They fall.'],
     ['Continued', 'Twice a day.'],
     ['Adding (2) to (1), we have', 'h = 2a'],
