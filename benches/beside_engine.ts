@@ -67,24 +67,24 @@ async function firstPages(): Promise<number[]> {
   })
   await new Promise<void>((resolve) => server.listen(0, resolve))
   const url = `http://site.localhost:${(server.address() as AddressInfo).port}/`
+  const screen = await showOnScreen()
   const figures = await besidePlain(7, async (open, profile) => {
     const painted = new Promise<number>((resolve) => {
       tell = resolve
     })
     const began = Date.now()
-    const running = open(profile, open === openOurs ? '--headless' : '--headless=new', url)
+    const running = open(profile, url)
     const time = (await painted) - began
     await end(running)
     return time
   })
+  screen.close()
   server.close()
   return figures
 }
 
 async function newTabs(): Promise<number[]> {
-  const screen = await Screen.start()
-  const shown = process.env.DISPLAY
-  process.env.DISPLAY = screen.name
+  const screen = await showOnScreen()
   const figures = await besidePlain(3, async (open, profile) => {
     const running = open(profile, ...(open === openPlain ? ['--window-size=1280,800'] : []))
     await pause(6000)
@@ -96,10 +96,15 @@ async function newTabs(): Promise<number[]> {
     await end(running)
     return times.toSorted((a, b) => a - b)[3] as number
   })
-  if (shown === undefined) delete process.env.DISPLAY
-  else process.env.DISPLAY = shown
   screen.close()
   return figures
+}
+
+/** As people see it. What is opened until it closes stands there. */
+async function showOnScreen(): Promise<Screen> {
+  const screen = await Screen.start()
+  process.env.DISPLAY = screen.name
+  return screen
 }
 
 async function end(running: ChildProcess): Promise<void> {
