@@ -1,7 +1,13 @@
 import type { CDPSession, Browser as Chromium, Protocol } from 'puppeteer-core'
+import { extensionFilesDomain } from '../protocol/filter_rules.ts'
 import { openingName } from '../protocol/opening_address.ts'
-import { filesPattern } from './extension_runtime/files_for_pages.ts'
 import { ignoreIfGone } from './views/ignore_if_gone.ts'
+
+/** Files of extensions for pages: these requests go nowhere but here. */
+const filesPattern = {
+  urlPattern: `https://*.${extensionFilesDomain}/*`,
+  requestStage: 'Request',
+} as const
 
 type OnPaused = (paused: Protocol.Fetch.RequestPausedEvent) => void
 

@@ -232,27 +232,14 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   const killed = engine.ended.then(() => Promise.reject(new Error('Chromium has ended')))
   killed.catch(() => {})
   try {
-    const [
-      { connect },
-      { PageEngine },
-      { ExtensionRuntime },
-      { guardFrames },
-      { readPageScripts },
-      { tellEngineFaults },
-      { watchDocuments },
-    ] = await Promise.all([
+    // The window's document waits for these two, and not for the rest.
+    const [{ connect }, { watchDocuments }] = await Promise.all([
       // The whole library takes half as long again, and holds thirteen megabytes more.
       import('puppeteer-core/lib/puppeteer/puppeteer-core-browser.js') as unknown as Promise<
         typeof import('puppeteer-core')
       >,
-      import('../engine/page_engine.ts'),
-      import('../engine/extension_runtime/extension_runtime.ts'),
-      import('../engine/extension_runtime/guard_frames.ts'),
-      import('../engine/views/page_scripts.ts'),
-      import('../engine/views/ignore_if_gone.ts'),
       import('../engine/document_watch.ts'),
     ])
-    tellEngineFaults((error) => log.log('error', 'engine_failed', { scope: 'PageEngine', error }))
     chromium = await connect({
       transport: engine.transport,
       defaultViewport: null,
@@ -268,6 +255,15 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       () => {},
     )
     chromium.on('disconnected', close)
+    const [{ PageEngine }, { ExtensionRuntime }, { guardFrames }, { readPageScripts }, { tellEngineFaults }] =
+      await Promise.all([
+        import('../engine/page_engine.ts'),
+        import('../engine/extension_runtime/extension_runtime.ts'),
+        import('../engine/extension_runtime/guard_frames.ts'),
+        import('../engine/views/page_scripts.ts'),
+        import('../engine/views/ignore_if_gone.ts'),
+      ])
+    tellEngineFaults((error) => log.log('error', 'engine_failed', { scope: 'PageEngine', error }))
     await opening
     const window = await Promise.race([findWindow(chromium), killed])
     const engineLog = new EngineLog(chromium)

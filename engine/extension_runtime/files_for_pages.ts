@@ -10,12 +10,6 @@ import { firstScript } from './our_copy.ts'
 import { panelText } from './page_script_text.ts'
 import type { ViewContentScripts } from './view_content_scripts.ts'
 
-/** For the engine: these requests go nowhere but here. */
-export const filesPattern = {
-  urlPattern: `https://*.${extensionFilesDomain}/*`,
-  requestStage: 'Request',
-} as const
-
 const types: Readonly<Record<string, string>> = {
   '.css': 'text/css',
   '.gif': 'image/gif',
