@@ -10,6 +10,7 @@ import { removeEngineIcons } from './engine_icons.ts'
 import { prepareEnginePreferences } from './engine_preferences.ts'
 import { findChromium } from './find_chromium.ts'
 import { watchOverChromium } from './left_chromium.ts'
+import type { Options } from './options.ts'
 import { PipeTransport } from './pipe_transport.ts'
 import { StartError } from './start_error.ts'
 import { wantedLanguages } from './system_languages.ts'
@@ -234,20 +235,22 @@ async function addressOf(window: Page): Promise<string> {
 export async function sizeWindow(
   window: Page,
   { width, height }: { width: number; height: number },
-  { headless }: { headless: boolean },
+  { headless, screenshot }: Pick<Options, 'headless' | 'screenshot'>,
 ): Promise<void> {
   const session = await window.createCDPSession()
   const { windowId: id } = await session.send('Browser.getWindowForTarget')
   const give = (bounds: { width: number; height: number }) =>
     session.send('Browser.setWindowBounds', { windowId: id, bounds })
   await give({ width, height })
-  if (headless) {
+  if (headless && screenshot !== undefined) {
+    // A size that is only pretended is also that of the first page, which is there by now and has less room.
     const [innerWidth, innerHeight] = (await window.evaluate('[innerWidth, innerHeight]')) as [number, number]
     await give({ width: 2 * width - innerWidth, height: 2 * height - innerHeight })
-    // A size that is only pretended is also that of the first page, which is there by now and has less room.
-    if (!(await window.evaluate(isSized(width, height)))) await window.setViewport({ width, height })
   }
   await session.detach()
+  // Where nothing else is wanted, it is pretended all the same: only then can a page fill such a window, and leave it.
+  if (headless && !(await window.evaluate(isSized(width, height))))
+    await window.setViewport({ width, height })
 }
 
 /** The window hears of its new size a moment later. */
