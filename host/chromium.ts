@@ -241,23 +241,24 @@ export async function sizeWindow(
   const { windowId: id } = await session.send('Browser.getWindowForTarget')
   const give = (bounds: { width: number; height: number }) =>
     session.send('Browser.setWindowBounds', { windowId: id, bounds })
+  const read = async () => (await window.evaluate('[innerWidth, innerHeight]')) as [number, number]
   await give({ width, height })
   if (headless && screenshot !== undefined) {
     // A size that is only pretended is also that of the first page, which is there by now and has less room.
-    const [innerWidth, innerHeight] = (await window.evaluate('[innerWidth, innerHeight]')) as [number, number]
+    const [innerWidth, innerHeight] = await read()
     await give({ width: 2 * width - innerWidth, height: 2 * height - innerHeight })
+    await window.evaluate(untilSized(width, height))
   }
   await session.detach()
-  // Where nothing else is wanted, it is pretended all the same: only then can a page fill such a window, and leave it.
-  if (headless && !(await window.evaluate(isSized(width, height))))
+  if (headless && String(await read()) !== String([width, height]))
     await window.setViewport({ width, height })
 }
 
 /** The window hears of its new size a moment later. */
-const isSized = (width: number, height: number) => `new Promise((resolve) => {
-  const look = () => innerWidth === ${width} && innerHeight === ${height} && resolve(true)
+const untilSized = (width: number, height: number) => `new Promise((resolve) => {
+  const look = () => innerWidth === ${width} && innerHeight === ${height} && resolve()
   addEventListener('resize', look)
-  setTimeout(resolve, 200, false)
+  setTimeout(resolve, 200)
   look()
 })`
 
