@@ -429,6 +429,7 @@ test('two fingers draw the chat over a page that stays where it is, and gets the
 
   await pullDown(50, false)
   await window.waitForSelector(layer)
-  await page.reload()
+  // The protocol's own way would mean the whole window.
+  await page.evaluate(() => void setTimeout(() => location.reload()))
   await window.waitForSelector(layer, { hidden: true })
 })
