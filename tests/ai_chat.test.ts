@@ -387,6 +387,8 @@ test('two fingers draw the chat over a page that stays where it is, and gets the
   const page = await target.asPage()
   // Nobody pulls at a page that is only just coming.
   await page.waitForFunction(() => document.readyState === 'complete' && document.hasFocus(), { polling: 20 })
+  // The field takes the keyboard by itself, and the page would go back to it.
+  await page.waitForFunction(() => document.activeElement?.matches('textarea'), { polling: 20 })
   await drawn(page)
   await page.evaluate(() => scrollTo(0, 300))
   const input = await window.createCDPSession()
