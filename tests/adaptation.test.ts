@@ -275,8 +275,20 @@ test('on a phone the pill is drawn up, flung open, let down and swiped away', as
   }
   await dragUntil(async () => (await top()) > 700, 0, 400, { steps: 20, rests: true })
   await dragUntil(async () => (await top()) === 0, 0, -300, { steps: 5 })
+  const untilPageIsWide = (width: number) =>
+    window.waitForFunction(
+      (wanted) =>
+        [...document.querySelectorAll('controlledframe')].some(
+          (page) => Math.abs(page.getBoundingClientRect().width - wanted) < 0.1,
+        ),
+      { polling: 20 },
+      width,
+    )
+  // Behind a sheet that covers it, the page has drawn back.
+  await untilPageIsWide(430 * 0.965)
   const isHalfOpen = async () => (await top()) > 300 && (await top()) < 500
   await dragUntil(isHalfOpen, 0, 300, { steps: 20, rests: true })
+  await untilPageIsWide(430)
   await pressKey(window, 'Escape')
   while ((await top()) <= 780) await new Promise((resolve) => setTimeout(resolve, 20))
 

@@ -10,6 +10,21 @@ export interface CardFrame extends Rect {
   readonly radius: number
 }
 
+/** Behind something that comes over the whole page, this part of it gives way. */
+const mostReceded = 0.035
+
+/** The page in front, which draws back into its middle. */
+export function recededFrame({ left, top, width, height }: Rect, recession: number): CardFrame {
+  const less = mostReceded * recession
+  return {
+    left: left + (width * less) / 2,
+    top: top + (height * less) / 2,
+    width: width * (1 - less),
+    height: height * (1 - less),
+    radius: liftedRadius * recession,
+  }
+}
+
 /** Between two tabs side by side. */
 const gap = 24
 /** How far a finger goes until the page is half as large. */

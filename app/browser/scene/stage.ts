@@ -17,7 +17,7 @@ import {
   windowOfTab,
   workspaceGraphProvider,
 } from '../workspace/workspace.ts'
-import { type CardFrame, liftDistance, neighbourFrame, type Point } from './card_frame.ts'
+import { type CardFrame, liftDistance, neighbourFrame, type Point, recededFrame } from './card_frame.ts'
 import { createdTabs } from './created_tabs.ts'
 import { Flight, type FlightPoint } from './flight.ts'
 import type { Side } from './front_drag.ts'
@@ -51,6 +51,7 @@ class Stage {
   readonly #reveal = new OverviewReveal()
   #front: string | undefined
   #isNewInFront = false
+  #recession = 0
   #stopFrames: (() => void) | undefined
 
   /** Once, before the first frame. */
@@ -97,6 +98,13 @@ class Stage {
   goOnIn(tabId: string): void {
     const isFree = document.activeElement?.matches('body, controlledframe')
     if (tabId === this.#front && isFree) this.giveKeyboard()
+  }
+
+  /** How far the page in front draws back behind what is about to cover it, from 0 to 1. */
+  recede(recession: number): void {
+    if (recession === this.#recession) return
+    this.#recession = recession
+    this.#followArea()
   }
 
   // What a finger does.
@@ -340,7 +348,7 @@ class Stage {
   }
 
   get #frontFrame(): CardFrame {
-    return { ...this.#area, radius: 0 }
+    return recededFrame(this.#area, this.#recession)
   }
 
   #start(): void {

@@ -7,6 +7,7 @@ import { stage } from '../../../browser/scene/stage.ts'
 import { activeTabIdProvider } from '../../../browser/workspace/workspace.ts'
 import {
   type Animated,
+  easeOutCubic,
   useAnimatedValue,
   useFlagMotion,
   useMotionStyle,
@@ -20,7 +21,7 @@ import { AdaptationContent } from './AdaptationContent.tsx'
 import { AdaptationHeader } from './AdaptationHeader.tsx'
 import styles from './AdaptationSheet.module.css'
 import { isActive, statusOf, type WebpageAdaptationEntry } from './adaptation_entry.ts'
-import { restAfter, SheetShape } from './sheet_shape.ts'
+import { pastHalf, restAfter, SheetShape } from './sheet_shape.ts'
 import { useStatusLines } from './status_line.ts'
 import {
   adaptationWorkbenchProvider,
@@ -149,6 +150,15 @@ function Sheet({ entry, expansion, shown }: SheetProps) {
       opacity: Math.min(Math.max((value - pillUntil) / 0.27, 0), 1),
     }
   })
+
+  // Beside half a sheet people look at the page. Only one that goes on to cover it makes it give way.
+  useEffect(() => {
+    const end = position.subscribe((value) => stage.recede(easeOutCubic(pastHalf(value))))
+    return () => {
+      end()
+      stage.recede(0)
+    }
+  }, [position])
 
   const followExpansion = useEffectEvent(() => {
     if (!isDragged.current && position.value !== expansion) void position.springTo(expansion, spring)

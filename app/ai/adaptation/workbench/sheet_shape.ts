@@ -31,7 +31,7 @@ export class SheetShape {
 
   at(value: number) {
     const half = within(value / halfOpen)
-    const full = within((value - halfOpen) / (1 - halfOpen))
+    const full = pastHalf(value)
     return {
       height:
         pillHeight + (this.halfHeight - pillHeight) * half + (this.#room.height - this.halfHeight) * full,
@@ -61,6 +61,11 @@ export class SheetShape {
       ? (-pixelsPerSecond * halfOpen) / this.#toHalf
       : (-pixelsPerSecond * (1 - halfOpen)) / this.#toFull
   }
+}
+
+/** How far the sheet is on its way from half the window to all of it. */
+export function pastHalf(value: number): number {
+  return within((value - halfOpen) / (1 - halfOpen))
 }
 
 const fling = 700
