@@ -176,7 +176,7 @@ test('without a provider headings make the levels; with one the path can be made
   await notebook.addText('Book', bookText(1, 2), 'https://book.test/')
   await notebook.addText('Pasted', 'One thing.\n\nAnother thing.')
   assert.equal((await notebook.makePath()).status, 'completed')
-  assert.deepEqual(await notebook.levels(), ['Chapter 1', 'One thing', 'Another thing'])
+  assert.deepEqual(await notebook.levels(), ['Chapter 1', 'Pasted · part 1', 'Pasted · part 2'])
   const { path, hasModel } = await notebook.flow()
   assert.deepEqual([path?.isMadeWithoutAi, hasModel], [true, false])
   const unit = { ...notebook.of, runId: path?.compilationId ?? '', unitId: path?.units[2]?.id ?? '' }
@@ -184,7 +184,7 @@ test('without a provider headings make the levels; with one the path can be made
   const { content } = await notebook.call(calls.getUnitGeneration, unit)
   assert.equal(content?.lessonText, 'Another thing.')
   const stored = contentOf(unitRow(notebook.core.db(), unit.notebookId, unit.unitId))
-  assert.equal(ConceptCard.parse(stored?.card).title, 'Pasted · 3 · Another thing')
+  assert.equal(ConceptCard.parse(stored?.card).title, 'Pasted · 3 · Pasted · part 2')
 
   const server = await startAiServer(t)
   await notebook.setModel(server)

@@ -2,7 +2,8 @@ import { type ActivityBlock, ActivityBlockContent as Block } from '../../../prot
 import type { ClozeExercise, ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 import { asksForSentence, ownQuestionsOf } from '../making/questions_of_passage.ts'
-import { sentencesIn } from './sentences.ts'
+import { isPart } from './parts.ts'
+import { sentencesIn, sentencesToAsk } from './sentences.ts'
 import { questionOfStep, wordsOfBlocks } from './words_of_blocks.ts'
 
 /** What one section teaches. */
@@ -116,9 +117,15 @@ interface RecalledText {
   readonly language: LearningLanguage
 }
 
-/** Where the text begins with its title, that only reminds of the rest. */
-export const recallPrompt = ({ title, text, language }: RecalledText) =>
-  text.trim().startsWith(title) ? wordsOfBlocks(language).goOn(title) : title
+/**
+ * Where the text begins with its title, that only reminds of the rest. The number of a part reminds nobody: there its first
+ * sentence does.
+ */
+export function recallPrompt({ title, text, language }: RecalledText): string {
+  const said = text.trim()
+  const opening = isPart(title) ? sentencesToAsk(said)[0] : said.startsWith(title) ? title : undefined
+  return opening === undefined || said.endsWith(opening) ? title : wordsOfBlocks(language).goOn(opening)
+}
 
 export const problemOf = ({ workedProblem, diagnosticQuestion }: ConceptCard) =>
   workedProblem ?? diagnosticQuestion

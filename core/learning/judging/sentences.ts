@@ -1,6 +1,7 @@
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
-import { isNaming, isPiece } from '../making/topics.ts'
 import { blocksOfMarkdown, withoutFormulas } from '../service/blocks_of_markdown.ts'
+import { commonWords } from './common_words.ts'
+import { isNaming, isPiece } from './naming_words.ts'
 
 /** Who says it is no part of what is said. */
 const speaker = /^\*\*[^*\n]{1,60}[:：]\*\*\s*/gm
@@ -31,9 +32,9 @@ export const isWholeSentence = (sentence: string) =>
   ) &&
   /[.!?。！？][”"’』」)）]*(?:(?<!\d\.)\d{1,2})?$/u.test(sentence)
 
-/** Its beginning was a formula, a footnote's number or within a bracket, a bracket is left open, or answers to choose from follow. */
+/** Its beginning was a formula, a footnote's number or within a bracket, a bracket is left open, or it has answers to choose from. */
 const isTorn =
-  /^(?:.*[（(]\s*[）)]|.*(?:[（(）)]|\p{Script=Han})\s*[A-E]\s*[.．、]?$|所[示述]|[\p{Sm}/]|\d{1,2}(?:\p{Ll}|\s*[+−=×/<>≤≥])|[^(（]{3,}[)）]|[^(（]+[(（][^)）]*$)/u
+  /^(?:[A-H]\s*[、.．)）]|.*[（(]\s*[）)]|.*(?:[（(）)]|\p{Script=Han})\s*[A-E]\s*[.．、]?$|所[示述]|[\p{Sm}/]|\d{1,2}(?:\p{Ll}|\s*[+−=×/<>≤≥])|[^(（]{3,}[)）]|[^(（]+[(（][^)）]*$)/u
 
 /** Of a listing that a PDF or a page shows as text. */
 export const isCode =
@@ -41,7 +42,7 @@ export const isCode =
 
 /** A formula that can't be read leaves one: "if denotes the mean of , then". */
 const hasHole =
-  /\p{L} [.,](?: |$)|[(（] ?[,，]|[\d.] ?\. ?\.$|\d \.$|(?:(?<![\p{L}\d])\S{1,2}|\p{Script=Han}) !$|[\ufffd︷︸]|\s\|\s|\s{4}|\p{Script=Han} [，。、；]| \p{Script=Han} \p{Script=Han}|[，,] ?=/u
+  /\$\$|__|\u3000{2}|\p{L} [.,](?: |$)|[(（] ?[,，]|[\d.] ?\. ?\.$|\d \.$|(?:(?<![\p{L}\d])\S{1,2}|\p{Script=Han}) !$|[\ufffd︷︸]|\s\|\s|\s{4}|\p{Script=Han} [，。、；]| \p{Script=Han} \p{Script=Han}|[，,] ?=/u
 
 export const wholeSentencesIn = (text: string) => sentencesIn(text).filter(isWholeSentence)
 
@@ -52,11 +53,14 @@ export const goesOn =
 const breaksOff =
   /(?:[,:;–—(（，：；、-]|\s(?:an?|the|of|to|in|on|at|by|for|from|with|and|or|but|that|than|if|because|as|is|are|be|when|where|which|who|we|not)|[的和与或是在为把被将从对])$/iu
 
-const hasWords = /(?:\S+\s+){3}\S|(?:\p{Script=Han}.*){6}/u
+const hasWords = /(?:\S+\s+){5}\S|(?:\p{Script=Han}.*){8}/u
+
+const query = /^(?:select|from|where|having|order by|group by) /i
 
 /** As a person would write it down. */
 const isWholePoint = (line: string) =>
-  /^(?!\d{1,2}\s+\p{Script=Han}|[和与或及而则将把])[^\p{Ll},;.:，。；：、]/u.test(line) &&
+  /^(?!\d{1,2}\s+\p{Script=Han}|[和与或及而则将把]|[(（]\p{L}{2})[^\p{Ll},;.:，。；：、]/u.test(line) &&
+  !query.test(line) &&
   hasWords.test(line) &&
   !breaksOff.test(line) &&
   !isTorn.test(line) &&
@@ -120,13 +124,11 @@ const tellsEnough = /[\p{Ll}\p{Lu}]{2}.*\s.*[\p{Ll}\p{Lu}]{2}|(?:\p{Script=Han}.
 const isLongEnough = (word: string) =>
   word.length >= (/\p{Script=Han}/u.test(word) ? 2 : 5) && !/[\u{1d400}-\u{1d7ff}]/u.test(word)
 
-/**
- * The longest whole word of each sentence, of two the later one, as long as it stands nowhere else. Words that every text
- * has can be guessed.
- */
+/** The longest word of each sentence that names something, of two the later one, as long as it stands nowhere else. */
 export function gapsIn(sentences: readonly string[], language: LearningLanguage): readonly Gap[] {
   const whole = sentences.join('\n')
   const read = withoutFormulas(whole)
+  const known = new Set(read.toLowerCase().match(/[a-z]{2,}/g))
   const words = new Intl.Segmenter(language, { granularity: 'word' })
   const gaps = sentences.flatMap((sentence) => {
     const segments = [...words.segment(sentence)].map(({ segment, index, isWordLike }, at, all) => ({
@@ -137,21 +139,23 @@ export function gapsIn(sentences: readonly string[], language: LearningLanguage)
     }))
     const [longest] = segments
       .filter(({ word, isWordLike, isCut }) => isWordLike && !isCut && isLongEnough(word))
+      .filter(({ word }) => isNaming(word) && !areTwoWords(word, known))
       .filter(({ word, index }) => sentence[index - 1] !== '\\' && read.includes(word))
       .filter(({ word }) => whole.split(word).length === 2)
-      .toSorted(
-        (one, other) =>
-          Number(isNaming(other.word)) - Number(isNaming(one.word)) ||
-          other.word.length - one.word.length ||
-          other.index - one.index,
-      )
+      .toSorted((one, other) => other.word.length - one.word.length || other.index - one.index)
     if (!longest) return []
     const { word, index } = longest
     const [before, after] = [sentence.slice(0, index), sentence.slice(index + word.length)]
     return tellsEnough.test(`${before} ${after}`) ? [{ before, word, after }] : []
   })
-  const telling = gaps.filter(({ word }) => isNaming(word))
-  return (telling.length > 1 ? telling : gaps).slice(0, mostGaps)
+  return gaps.slice(0, mostGaps)
+}
+
+/** Whatever has read a scanned page leaves out the space between some: "schedulerroutine". */
+function areTwoWords(word: string, known: ReadonlySet<string>): boolean {
+  const letters = word.toLowerCase()
+  const isWord = (part: string) => known.has(part) || commonWords.has(part)
+  return [...letters].some((_, at) => at > 1 && isWord(letters.slice(0, at)) && isWord(letters.slice(at)))
 }
 
 const mostKeyWords = 10

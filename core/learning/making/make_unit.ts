@@ -75,7 +75,7 @@ export function makeUnitByRule(db: ReadableDb, row: UnitRow, language: LearningL
   const card = withQuestionsOfPassage(sectionCard(passages, row, language), {
     title: row.title,
     text: lessonText,
-    neighbours: neighboursOfUnit(db, row, passages[0]?.headings ?? []),
+    neighbours: passages[0] ? neighboursOfUnit(db, row, passages[0]) : [],
     index: row.position - 1,
     language,
   })

@@ -6,7 +6,7 @@ import { readMarkdown } from '../reading/read_text.ts'
 import { conceptCardForSection } from './card_by_rule.ts'
 import { pathByHeadings } from './path_by_headings.ts'
 
-test('a line that only names what follows is its title, a short sentence names the rest, and a title that was cut says so', () => {
+test('a line that only names what follows is its title, and the rest bears the name of the text', () => {
   const texts = [
     'How bees decide where to live',
     'When a honeybee colony grows too large for its hive, half of it leaves.',
@@ -20,8 +20,8 @@ test('a line that only names what follows is its title, a short sentence names t
     path.map(({ title, concepts }) => [title, concepts[0]?.summary, concepts[0]?.sources]),
     [
       ['How bees decide where to live', texts[1], [0, 1]],
-      ['Scouts dance', 'The better the place is, the longer they go on.', [2]],
-      ['Each scout dances less after every…', texts[3], [3]],
+      ['Bees · part 2', 'Scouts dance.', [2]],
+      ['Bees · part 3', texts[3], [3]],
     ],
   )
 })
@@ -58,7 +58,7 @@ test('what can’t be read aloud is no title and no question', () => {
     path.map(({ title, concepts }) => [title, concepts[0]?.summary, concepts[0]?.sources]),
     [
       ['Leaves do two things', 'They split water', [0, 1]],
-      ['Dr. Hall et al. found it in plants…', 'Dr. Hall et al. found it in plants, e.g. in mosses.', [2, 3]],
+      ['Notes · part 2', 'Dr. Hall et al. found it in plants, e.g. in mosses.', [2, 3]],
       ['Rate', '', [4, 5, 6]],
     ],
   )
@@ -79,7 +79,7 @@ test('what can’t be read aloud is no title and no question', () => {
   )
 })
 
-test('a title page, contents, pictures and references are no levels, and a long part is named by what it is about', () => {
+test('a title page, contents, pictures and references are no levels, and a long text has parts', () => {
   const pages: readonly (readonly [page: number, heading: string, text: string])[] = [
     [1, 'The Sea', 'Ada Reed and Tom Hill\n\nHarbour University, 2024'],
     [2, 'Contents', '1 Tides 3\n\n2 Waves 9'],
@@ -104,27 +104,24 @@ test('a title page, contents, pictures and references are no levels, and a long 
   const summaryOf = (path: ReturnType<typeof pathByHeadings>) =>
     path.map(({ title, concepts }) => [title, concepts[0]?.summary, concepts[0]?.sources])
   assert.deepEqual(summaryOf(pathByHeadings(passages)), [
-    ['Tides', 'Tides rise and fall twice a day.', [4]],
-    ['Tides · spring tide', 'Twice a month the moon and the sun pull together at the sea.', [5, 6]],
+    ['Tides · part 1', 'Tides rise and fall twice a day.', [4]],
+    ['Tides · part 2', 'Twice a month the moon and the sun pull together at the sea.', [5, 6]],
   ])
   // Somebody may have nothing else, but not after all that has been learned.
   const references = passages.slice(-1)
   assert.deepEqual([pathByHeadings(references).length, pathByHeadings(references, true).length], [1, 0])
 })
 
-test('speech is named by the things that it is about', () => {
-  const said = [
-    'So the tide lifts the boat, and the crew looks ahead. But the harbour is far ahead.',
-    'And then the rope becomes a knot, the wind becomes a storm, and the knot holds the sail of the boat at the pier.',
-  ]
-  const passage = { number: 0, materialName: 'Sea.srt', headings: [], text: said.join(' ') }
-  assert.deepEqual(
-    pathByHeadings([passage]).map(({ title }) => title),
-    ['Boat & knot'],
-  )
+test('speech bears the name of its file', () => {
+  const said = 'So the tide lifts the boat, and the crew looks ahead. '.repeat(80)
+  const parts = [said, said].map((text, number) => ({ number, headings: [], text }))
+  const titlesOf = (materialName: string) =>
+    pathByHeadings(parts.map((part) => ({ ...part, materialName }))).map(({ title }) => title)
+  assert.deepEqual(titlesOf('lecture_4 [a1B2c3D4e5F].en.srt'), ['Lecture 4 · part 1', 'Lecture 4 · part 2'])
+  assert.deepEqual(titlesOf('潮汐.srt'), ['潮汐 · 第 1 部分', '潮汐 · 第 2 部分'])
 })
 
-test('what stands below the contents is learned, and a formula is in no title', () => {
+test('what stands below the contents is learned', () => {
   const path = pathByHeadings(
     [
       { headings: ['Contents'], text: 'Salt\t2\n\nTides\t3' },
@@ -133,8 +130,8 @@ test('what stands below the contents is learned, and a formula is in no title', 
     ].map((passage, number) => ({ number, materialName: 'Sea.docx', ...passage })),
   )
   assert.deepEqual(
-    path.map(({ title }) => title.replace(/\s+/g, ' ')),
-    ['Salt', 'Here holds'],
+    path.map(({ title }) => title),
+    ['Salt', 'Sea'],
   )
 })
 
@@ -188,6 +185,6 @@ test('a date or an address names nothing, and of a listing that stands in the te
     [['Tides']],
   )
   assert.deepEqual(sentencesToAsk(passages[0]?.text ?? ''), said)
-  const points = ['- The tide must both keep', '- rising and fall', '- The moon goes around us']
-  assert.deepEqual(sentencesToAsk(points.join('\n')), ['The moon goes around us'])
+  const points = ['- The tide must both keep', '- rising and fall', '- The moon goes around us once a month']
+  assert.deepEqual(sentencesToAsk(points.join('\n')), ['The moon goes around us once a month'])
 })

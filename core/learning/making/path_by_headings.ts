@@ -2,7 +2,7 @@ import type { LearningPassage } from '../../../protocol/learning/materials.ts'
 import { longestPassage } from '../reading/read_material.ts'
 import type { NewUnit } from '../store/paths.ts'
 import { passagesToLearn } from './leads_to_text.ts'
-import { newTitle } from './level_titles.ts'
+import { titlesOf } from './level_titles.ts'
 import {
   hasSentences,
   isTitle,
@@ -15,11 +15,9 @@ import {
 /** Without a model each passage is a level, and what stands above it is its title. */
 export function pathByHeadings(passages: readonly LearningPassage[], hasLevels = false): NewUnit[] {
   const groups = whatBelongsTogether(passagesToLearn(passages, hasLevels))
-  const texts = groups.map((group) => group.map(({ text }) => text).join('\n\n'))
-  const titles = new Map<string, number>()
+  const titles = titlesOf(groups)
   return groups.map((group, at) => {
-    const others = texts.slice(Math.max(0, at - 8), at + 9).filter((other) => other !== texts[at])
-    const title = newTitle(group, titles, others)
+    const title = titles[at] as string
     const sources = group.map(({ number }) => number)
     const sentences = [...group.flatMap(wholeSentencesOf), ...group.flatMap(sentencesOf)]
     // Below the title it would say nothing new.

@@ -3,7 +3,6 @@ import { test } from 'node:test'
 import { ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import { buildConceptLessonBlocks } from '../judging/blocks_of_card.ts'
 import { gradeProbe } from '../judging/grade_answer.ts'
-import type { Neighbour } from '../store/materials.ts'
 import { conceptCardForSection } from './card_by_rule.ts'
 import { withQuestionsOfPassage } from './questions_of_passage.ts'
 
@@ -18,7 +17,6 @@ test('without a model a passage is asked what it says, and one that says too lit
       neighbours: others.map((other, at) => ({
         title: `Other ${at + 1}`,
         text: other,
-        isInSameChapter: false,
       })),
       index: 0,
       language: 'en',
@@ -56,50 +54,4 @@ test('without a model a passage is asked what it says, and one that says too lit
     [short.card.cloze, short.card.diagnosticOptions, short.card.stepBugSpotter],
     [short.byRule.cloze, short.byRule.diagnosticOptions, short.byRule.stepBugSpotter],
   )
-})
-
-test('a sentence of the same chapter is never wrong when somebody is asked about that chapter', () => {
-  const own = { title: 'Ice', text: ice }
-  const near = ['Snow turns to ice.', 'Ice flows slowly.'].map((text) => ({
-    title: 'Ice',
-    text,
-    isInSameChapter: true,
-  }))
-  const far = ['Rivers deposit sediment.', 'All of this is about ice. Wind moves sand around.'].map(
-    (text) => ({
-      title: 'Other',
-      text,
-      isInSameChapter: false,
-    }),
-  )
-  const ask = (neighbours: readonly Neighbour[]) => {
-    const byRule = conceptCardForSection({ materialName: 'Notes', text: ice, index: 0 }, 'en')
-    const card = withQuestionsOfPassage(byRule, { ...own, neighbours, index: 0, language: 'en' })
-    const { correctOptionId, diagnosticOptions, diagnosticQuestion, stepBugSpotter } = card
-    const wrong = diagnosticOptions.filter(({ id }) => id !== correctOptionId).map(({ text }) => text)
-    assert.ok(wrong.includes(stepBugSpotter.steps[stepBugSpotter.faultyStepIndex] ?? ''))
-    return [diagnosticQuestion, ...wrong]
-  }
-  assert.deepEqual(ask([...far, ...near]), [
-    'Which of these sentences is from “Ice”?',
-    'Rivers deposit sediment.',
-    'Wind moves sand around.',
-  ])
-  assert.deepEqual(ask(near), [
-    'Which of these sentences is from “Ice · Glaciers carve valleys into the…”?',
-    'Snow turns to ice.',
-    'Ice flows slowly.',
-  ])
-})
-
-test('a question doesn’t quote its answer', () => {
-  const text = 'Glaciers carve valleys into the mountains over thousands of years.'
-  const neighbours = ['Snow turns to ice.', 'Ice flows slowly.'].map((near) => ({
-    title: 'Ice',
-    text: near,
-    isInSameChapter: true,
-  }))
-  const byRule = conceptCardForSection({ materialName: 'Notes', text, index: 0 }, 'en')
-  const card = withQuestionsOfPassage(byRule, { title: 'Ice', text, neighbours, index: 0, language: 'en' })
-  assert.equal(card.diagnosticQuestion, byRule.diagnosticQuestion)
 })

@@ -1,16 +1,16 @@
 import type { ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
+import { wholeOf } from '../judging/parts.ts'
 import { gapsIn, goesOn, keyWordsIn, sentencesToAsk, wholeSentencesIn } from '../judging/sentences.ts'
 import { wordsOfBlocks } from '../judging/words_of_blocks.ts'
 import type { Neighbour } from '../store/materials.ts'
 import { firstWordsOf } from './card_by_rule.ts'
-import { topicsOf } from './topics.ts'
 import { chineseCard, englishCard } from './words_of_card.ts'
 
 interface Passage {
   readonly title: string
   readonly text: string
-  /** Those of other chapters first. */
+  /** Of other chapters. */
   readonly neighbours: readonly Neighbour[]
   /** Among them, from 0. */
   readonly index: number
@@ -26,9 +26,7 @@ export function withQuestionsOfPassage(card: ConceptCard, passage: Passage): Con
   const words = language === 'en' ? english : chinese
   const sentences = sentencesToAsk(text)
   const foreign = foreignSentences(passage)
-  // What stands under the same heading is from there too: only its first words name the passage alone.
-  const isNamedByChapter = foreign.every(({ isInSameChapter }) => !isInSameChapter)
-  const asked = { ...passage, title: isNamedByChapter ? title : nameAmongOthers(passage) }
+  const asked = { ...passage, title: wholeOf(title) }
   const own = standingAlone(text)
   // One that names the passage would answer the question itself.
   const unnamed = own.filter((sentence) => !asked.title.endsWith(firstWordsOf(sentence)))
@@ -51,34 +49,23 @@ export function withQuestionsOfPassage(card: ConceptCard, passage: Passage): Con
 interface Foreign {
   readonly sentence: string
   readonly from: string
-  readonly isInSameChapter: boolean
 }
 
-/** One from each neighbour, of other chapters if there are enough. */
+/** One from each neighbour. */
 function foreignSentences({ title: asked, text, neighbours, language }: Passage): readonly Foreign[] {
   const named = keyWordsIn(asked, language)
   const topic = (named.length > 0 ? named : [asked]).map(stemOf)
   /** Whoever knows what the passage is about would choose it, and rightly so. */
   const soundsOwn = (sentence: string) => topic.every((word) => sentence.toLowerCase().includes(word))
-  const all = neighbours.flatMap((neighbour) => {
-    const { title, isInSameChapter } = neighbour
-    const others = standingAlone(neighbour.text).filter((each) => !text.includes(each))
+  return neighbours.flatMap(({ title, text: near }) => {
+    const others = standingAlone(near).filter((each) => !text.includes(each))
     const sentence = others.find((each) => !soundsOwn(each)) ?? others[0]
-    const from = isInSameChapter ? nameAmongOthers(neighbour) : title
-    return sentence === undefined ? [] : [{ sentence, from, isInSameChapter }]
+    return sentence === undefined ? [] : [{ sentence, from: wholeOf(title) }]
   })
-  const elsewhere = all.filter(({ isInSameChapter }) => !isInSameChapter)
-  return elsewhere.length > 1 ? elsewhere : all
 }
 
 /** "Importing" and "import" are one word here. */
 const stemOf = (word: string) => word.toLowerCase().slice(0, 5)
-
-/** Where a chapter goes on, its title says already about what. */
-function nameAmongOthers({ title, text }: Pick<Passage, 'title' | 'text'>): string {
-  const words = topicsOf(text, [], title)[0] ?? firstWordsOf(text)
-  return title.includes(' · ') || title.includes(words) ? title : `${title} · ${words}`
-}
 
 /** Neither a scrap, such as a title within the text, nor half a page. */
 const canStandAlone = (sentence: string) =>

@@ -42,6 +42,20 @@ test('where nothing else tells headings, their numbers do, and the points of a l
   )
 })
 
+test('a text doesn’t stand below the “References” of its contents, nor below its authors', () => {
+  const page = { page: 1, level: 1 }
+  const title = { ...page, text: 'How the sea moves', size: 22 }
+  const author = { ...page, text: 'AND ADA B. REED', size: 13 }
+  const chapters = ['1. Tides', text, '2. Waves', text, '3. Wind', text]
+  assert.deepEqual(numbered(title, author, 'Contents', 'References', 'Appendix: Tables', ...chapters), [
+    '1 How the sea moves',
+    '1 Contents',
+    '1 1. Tides',
+    '1 2. Waves',
+    '1 3. Wind',
+  ])
+})
+
 test('questions that are learned for an exam are headings, and begin anew for each kind', () => {
   const questions = ['1、潮汐是什么？', text, '2、简述波浪的形成。', text, '3、风有什么作用？', text]
   assert.deepEqual(

@@ -23,6 +23,7 @@ const isChoice = /[（(][^）)]*$|[（(]\s*[）)]|\b[A-E]{1,5}\s+\d/
 const kindOfQuestions =
   /^(?:[一二三四五六七八九十]{1,3}[、.．]\s*)?(?:名词解释|填空题?|选择题|判断题|简答题?|问答题?|论述题?|计算题|思考题|short answers?|essay questions?)[:：]?$/i
 const leadsToPage = /[\s.…·|]\d{1,3}$/
+const contents = /^(?:(?:table of )?contents|目\s*录)$/i
 /** They have no number, and end the part before them. */
 const besideText =
   /^(?:abstract|(?:table of )?contents|references|bibliography|acknowledge?ments?|appendix|摘\s*要|目\s*录|参\s*考\s*文\s*献|致\s*谢|附\s*录|.{0,12}(?:原创性|独创性).{0,6}声明)$/i
@@ -46,9 +47,16 @@ export function withNumberedHeadings<T extends Block>(blocks: readonly T[]): (T 
     headed(blocks.slice(start, starts[index + 1]), chapters.length > 0),
   )
   if (all.every((block, at) => block === blocks[at])) return all
-  const isPart = ({ level, text }: Block) =>
-    level === undefined && (isChapterHeading(text) || besideText.test(text.trim()))
-  return all.map((block) => (isPart(block) ? { ...block, level: 1 } : block))
+  // In a table of contents the next title follows at once, and the whole text would stand below its "References".
+  const isEntry = (next: Block | undefined) =>
+    next !== undefined &&
+    (next.level !== undefined || besideText.test(next.text.trim()) || /^(?:appendix|附录)/i.test(next.text))
+  const isPart = ({ level, text }: Block, at: number) =>
+    level === undefined &&
+    (isChapterHeading(text) ||
+      contents.test(text.trim()) ||
+      (besideText.test(text.trim()) && !isEntry(all[at + 1])))
+  return all.map((block, at) => (isPart(block, at) ? { ...block, level: 1 } : block))
 }
 
 /** Parts that bear a number and no style, such as "实验一", stand above all that have one. */
@@ -59,12 +67,15 @@ export function withChapters(blocks: readonly Block[]): Block[] {
   return blocks.map((block) => (isChapter(block) || isBeside(block) ? { ...block, level: 0 } : block))
 }
 
-function headed<T extends Block>(blocks: readonly T[], isInChapter: boolean): readonly (T | Block)[] {
-  const chains = [decimal, roman, chinese].map((kind) => longestChain(blocks, numberedIn(blocks, kind)))
+function headed<T extends Block>(all: readonly T[], isInChapter: boolean): readonly (T | Block)[] {
+  const chains = [decimal, roman, chinese].map((kind) => longestChain(all, numberedIn(all, kind)))
   const chain = chains.reduce((longest, other) => (other.length > longest.length ? other : longest))
   const numbers = new Map(chain.map(({ at, number }) => [at, number]))
   const [first] = chain
-  if (!first || chain.length < fewestHeadings) return blocks
+  if (!first || chain.length < fewestHeadings) return all
+  const people = peopleIn(all.slice(0, first.at))
+  const blocks =
+    people.size === 0 ? all : all.map((block) => (people.has(block) ? { ...block, level: undefined } : block))
   const known = new Map(
     chain.flatMap(({ at, number }) => {
       const level = blocks[at]?.level
@@ -92,6 +103,17 @@ function headed<T extends Block>(blocks: readonly T[], isInChapter: boolean): re
     const level = depth && Math.min(isInChapter ? Math.max(2, depth) : depth, mostLevels)
     return at < first.at || level === block.level ? block : { ...block, level }
   })
+}
+
+/** Between the title of a paper and its first heading with a number stand people and places, in large letters. */
+function peopleIn(early: readonly Block[]): ReadonlySet<Block> {
+  const large = early.filter(
+    ({ page, level, text }) => page === 1 && level !== undefined && !/^(?:\p{N}|第|[(（])/u.test(text),
+  )
+  const largest = Math.max(...large.map(sizeOf))
+  return new Set(
+    large.filter((block) => sizeOf(block) < largest * 0.8 && !besideText.test(block.text.trim())),
+  )
 }
 
 const isLong = (text: string) =>

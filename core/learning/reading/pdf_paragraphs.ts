@@ -22,6 +22,7 @@ const longestNumbered = 200
 const numbered = /^(?:§ ?)?(?:\d{1,2}(?:\.\d{1,2})*\.?|[IVX]{1,5}\.|[A-H] ?\.) ?\p{Lu}/u
 /** Whoever has read a scanned page by its looks has another size for each line. */
 const manySizes = 50
+const manySizesOfOne = 7
 const mostLevels = 3
 
 /** A PDF knows only where letters stand. Paragraphs and headings are what they look like. */
@@ -35,7 +36,8 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
   ].sort((one, other) => other - one)
   const titlesOf = titleFinder(cleaned, isLarge)
   const sizes = new Set(cleaned.flatMap(({ lines }) => lines.map(({ size }) => size.toFixed(1))))
-  const areExact = sizes.size < manySizes
+  const fonts = new Set(cleaned.flatMap(({ lines }) => lines.flatMap((line) => line.fonts)))
+  const areExact = sizes.size < (fonts.size === 1 ? manySizesOfOne : manySizes)
   const usualEdge = middle(cleaned.map(({ lines }) => Math.max(0, ...lines.map(({ right }) => right))))
   const blocks = cleaned.flatMap((page) => {
     const usualStep = usualStepOf(page.lines)
@@ -247,7 +249,9 @@ function groupsOf(lines: readonly Line[], page: Page): Line[][] {
 function continuesHeading(line: Line, last: Line): boolean {
   const step = line.base - last.base
   const isTorn = /\p{L}-$/u.test(last.text) && /^\p{Ll}/u.test(line.text)
-  const isAlike = Math.abs(line.size - last.size) < last.size * (isTorn ? 0.2 : 0.05)
+  // On a scanned page each line has a size of its own.
+  const isLong = last.text.length > longLine
+  const isAlike = Math.abs(line.size - last.size) < last.size * (isTorn ? 0.2 : isLong ? 0.1 : 0.05)
   const isNext =
     /^(\d+(\.\d+)*\.?|[A-Z]\.\d+)\s/.test(line.text) || isChapterHeading(line.text) || beginsPoint(line.text)
   return isAlike && step > 0 && step < last.size * 1.7 && !isNext

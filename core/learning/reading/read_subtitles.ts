@@ -117,7 +117,7 @@ function paragraphsOf(cues: readonly string[]): readonly string[] {
   const paragraphs: string[] = []
   let paragraph = ''
   for (const cue of said) {
-    paragraph = joined(paragraph, cue, isPunctuated)
+    paragraph = joined(paragraph, isPunctuated ? cue.replace(cutInWord, '') : cue, isPunctuated)
     if (paragraph.length < shortParagraph) continue
     const end = endOf(paragraph, isPunctuated)
     if (end === 0) continue
@@ -126,6 +126,9 @@ function paragraphsOf(cues: readonly string[]): readonly string[] {
   }
   return [...paragraphs, paragraph]
 }
+
+/** The screen was too narrow for a line of Chinese. */
+const cutInWord = /(?<=[\u3000-\u9fff\uff00-\uffef]) (?=[\u3000-\u9fff\uff00-\uffef])/g
 
 /** Where a paragraph may end, or 0: a sentence often ends in the middle of a cue. */
 function endOf(paragraph: string, isPunctuated: boolean): number {

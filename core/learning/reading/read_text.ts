@@ -87,7 +87,9 @@ export function readMarkdown(text: string): ReadBlocks {
     // Chinese paragraphs are indented with them.
     const line =
       fence === undefined
-        ? written.replace(/^(?:&(?:emsp|ensp|nbsp);)+/, '').replace(/&(?:emsp|ensp|nbsp);/g, ' ')
+        ? withoutWikiLinks(written)
+            .replace(/^(?:&(?:emsp|ensp|nbsp);)+/, '')
+            .replace(/&(?:emsp|ensp|nbsp);/g, ' ')
         : written
     const [, underline] = /^ {0,3}(=|-)\1*\s*$/.exec(line) ?? []
     const [, mark] = fenceMark.exec(line) ?? []
@@ -112,6 +114,14 @@ export function readMarkdown(text: string): ReadBlocks {
   end()
   return { blocks: titled(blocks, matter), unitKind: 'lines', unitCount: lines.length }
 }
+
+/** Notes that know each other name the other one first, then what is read: "[[Waves#High|high waves]]". Pictures stay behind. */
+const withoutWikiLinks = (line: string) =>
+  line
+    .replace(/!\[\[[^\]]{1,200}\]\]/g, '')
+    .replace(/\[\[(?:[^\]|]{1,200}\|)?([^\]|]{1,200})\]\]/g, (_, shown: string) =>
+      shown.replace(/(?<=.)#/, ' · '),
+    )
 
 /** Titles are shown where no mark is understood. */
 function withoutMarks(heading: string): string {

@@ -234,6 +234,11 @@ test('the formulas of a Word file stay formulas', async () => {
   assert.equal(passages[0]?.text, 'It grows with $r^2$ alone.')
 })
 
+test('links between notes are read as they are shown', () => {
+  const [block] = readMarkdown('The [[Moon#Full|full moon]] pulls at the [[Sea]]. ![[tide.png]]').blocks
+  assert.equal(block?.text.trim(), 'The full moon pulls at the Sea.')
+})
+
 test('notes without a heading of their own bear the title of their program, and their indents are no text', () => {
   const { blocks } = readMarkdown('---\ntitle: "Sea"\n---\n&emsp;&emsp;It is wide.\n\n## Tides\n\nThey rise.')
   assert.deepEqual(

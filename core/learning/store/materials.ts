@@ -160,38 +160,25 @@ export interface Neighbour {
   /** The title of the level that it belongs to. */
   readonly title: string
   readonly text: string
-  /** It stands under the same heading, or below it. */
-  readonly isInSameChapter: boolean
 }
 
-/**
- * What other levels of its path say: first those of other chapters, and of them the nearest. Of each the longest passage:
- * the first may be a mere title.
- */
+/** What the nearest levels of other chapters say. Of each the longest passage: the first may be a mere title. */
 export function neighboursOfUnit(
   db: ReadableDb,
   { id, path_id, position }: Pick<UnitRow, 'id' | 'path_id' | 'position'>,
-  headings: readonly string[],
+  { number, headings }: LearningPassage,
 ): Neighbour[] {
   // Everything that is stored below these headings begins so.
-  const chapter = headings.length > 0 ? JSON.stringify(headings).slice(0, -1) : null
-  const sql = `SELECT learning_unit.title, text, max(length(text)),
-      ifnull(substr(headings, 1, length(?)) = ?, 0) AS is_in_chapter FROM learning_unit
+  const chapter = JSON.stringify(headings).slice(0, -1)
+  const sql = `SELECT learning_unit.title, text, max(length(text)) FROM learning_unit
     JOIN learning_concept ON unit_id = learning_unit.id JOIN learning_source ON concept_id = learning_concept.id
     JOIN learning_passage ON number = passage_number
-    WHERE path_id = ? AND learning_unit.id <> ? GROUP BY learning_unit.id
-    ORDER BY is_in_chapter, abs(learning_unit.position - ?) LIMIT ?`
+    WHERE path_id = ? AND learning_unit.id <> ? AND NOT (substr(headings, 1, length(?)) = ?
+      AND material_id = (SELECT material_id FROM learning_passage WHERE number = ?))
+    GROUP BY learning_unit.id ORDER BY abs(learning_unit.position - ?) LIMIT ?`
   return db
-    .all<{ title: string; text: string; is_in_chapter: number }>(
-      sql,
-      chapter,
-      chapter,
-      path_id,
-      id,
-      position,
-      mostNeighbours,
-    )
-    .map(({ title, text, is_in_chapter }) => ({ title, text, isInSameChapter: is_in_chapter === 1 }))
+    .all<Neighbour>(sql, path_id, id, chapter, chapter, number, position, mostNeighbours)
+    .map(({ title, text }) => ({ title, text }))
 }
 
 function passageOf(row: PassageRow): LearningPassage {
