@@ -412,8 +412,9 @@ test('a page pulled down beyond its top is loaded anew, when the person wants th
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
     session.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 200, y }] })
   const pull = async (distance: number, showsRing: boolean) => {
-    await touch('touchStart', 100)
-    for (let moved = 10; moved <= distance; moved += 10) {
+    // A finger that rests first while the machine is busy presses long.
+    await Promise.all([touch('touchStart', 100), touch('touchMove', 120)])
+    for (let moved = 30; moved <= distance; moved += 10) {
       await touch('touchMove', 100 + moved)
       await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(resolve)))
     }

@@ -74,8 +74,8 @@ test('a half-filled form is back after a restart, be its page given by a worker 
   await again.run(() => testTabs.until(() => !testTabs.tabInFront().state.error))
   const latePage = await again.page(site.url('/'))
   await eventually(() => whatIsThere(latePage), [0, 'half a sen'])
-  await latePage.evaluate(() => scrollTo(0, 1234))
-  await again.untilStored(late, '1234')
+  // While a page is still coming, the engine may take back what only a script has scrolled.
+  await again.untilStored(late, '1234', () => latePage.evaluate(() => scrollTo(0, 1234)))
   await again.untilStored(late, 'in a frame')
   await again.showTab(given)
   const givenPage = await again.page(workerSite.url('/form'))

@@ -91,11 +91,17 @@ class Scene {
   }
 
   async #move([x, y]: Point, [byX, byY]: Point): Promise<void> {
-    // A finger that takes long for a short way presses long, which opens a menu.
-    const steps = Math.min(8, Math.ceil(Math.hypot(byX, byY) / 8))
-    await this.touch('touchStart', [x, y])
-    for (let step = 1; step <= steps; step++)
-      await this.touch('touchMove', [x + (byX * step) / steps, y + (byY * step) / steps])
+    const distance = Math.hypot(byX, byY)
+    const steps = Math.min(8, Math.ceil(distance / 8))
+    const moveTo = (step: number) =>
+      this.touch('touchMove', [x + (byX * step) / steps, y + (byY * step) / steps])
+    // Sent at once until it has clearly left its place: a finger that rests there while the machine is busy presses long,
+    // which opens a menu.
+    const leaving = Math.min(steps, Math.ceil((20 * steps) / distance))
+    const atOnce = [this.touch('touchStart', [x, y])]
+    for (let step = 1; step <= leaving; step++) atOnce.push(moveTo(step))
+    await Promise.all(atOnce)
+    for (let step = leaving + 1; step <= steps; step++) await moveTo(step)
   }
 
   async lift(): Promise<void> {

@@ -88,9 +88,10 @@ export class TimedWindow extends TabsWindow {
     await (await this.page(url)).type('input', text)
   }
 
-  /** Resolves when the core has the text for the tab's page. */
-  async untilStored(tabId: string, text: string): Promise<void> {
+  /** Resolves when the core has the text for the tab's page, where somebody may do something until then. */
+  async untilStored(tabId: string, text: string, doAgain?: () => Promise<unknown>): Promise<void> {
     await eventually(async () => {
+      await doAgain?.()
       await this.pass(1)
       return this.run(
         (id, part) => testLifecycle.storedState(id).then((state) => state.includes(part)),

@@ -22,6 +22,8 @@ export interface KeptDocument extends DocumentState {
 /** Changes come in crowds. What was typed can't be had again, so it is stored soon; the rest can wait a second. */
 const storingDelayMs = { typed: 300, other: 1000 }
 const answerLimitMs = 2000
+/** Whatever fails may do so only now. The page says nothing more until it has been asked. */
+const mostRetries = 5
 
 /** What lies over the page may add what it wants to find again itself. */
 export function encodePageState(
@@ -61,6 +63,7 @@ export class KeptPageState {
   #dueAtMs = Number.POSITIVE_INFINITY
   #isPostUnderWay = false
   #isAnswerToForm = false
+  #retries = 0
   #stored: PageState | undefined
   /** An earlier page of the tab may have left something. */
   #isAnythingStored = true
@@ -92,7 +95,12 @@ export class KeptPageState {
     this.#innerDocuments.clear()
     if (!this.#isFirstDocument) this.#forgetLastDocument()
     this.#isFirstDocument = false
+    this.#retries = 0
     this.storeSoon()
+  }
+
+  #retryLater(): void {
+    if (this.#retries++ < mostRetries) this.storeSoon()
   }
 
   /** A start takes what is stored for that of the document it finds, whatever address that has by then. */
@@ -144,7 +152,10 @@ export class KeptPageState {
     if (isSame(this.#stored, pageState)) return !this.#isAnswerToForm
     this.#isAnythingStored = true
     const result = await pageStateClient.persist(id, pageState)
-    if (result.outcome === 'success') this.#stored = pageState
+    if (result.outcome === 'success') {
+      this.#stored = pageState
+      this.#retries = 0
+    } else this.#retryLater()
     this.#log(pageState, result)
     return result.outcome === 'success' && !this.#isAnswerToForm
   }
@@ -159,7 +170,9 @@ export class KeptPageState {
         // It was busy, and does not tell again of a change that it has answered with.
         asked.then(
           () => this.storeSoon(storingDelayMs.typed),
-          () => {},
+          () => {
+            if (frameId === undefined) this.#retryLater()
+          },
         )
         throw error
       }
