@@ -1,5 +1,7 @@
 import type { LearningPassage } from '../../../protocol/learning/materials.ts'
 import { partOf } from '../judging/parts.ts'
+import { isDate } from '../reading/dates.ts'
+import { firstWordsOf } from './card_by_rule.ts'
 import { isTitle, placeOf, saysSomething } from './said_in_passages.ts'
 
 /**
@@ -28,10 +30,11 @@ export function titlesOf(groups: readonly (readonly LearningPassage[])[]): strin
   })
 }
 
-/** Each chapter may have an "Introduction". */
-function newName({ materialName, headings }: LearningPassage, taken: ReadonlySet<string>): string {
+/** Each chapter may have an "Introduction". Who keeps a diary knows an entry by its first words. */
+function newName({ materialName, headings, text }: LearningPassage, taken: ReadonlySet<string>): string {
   const above = [nameOfFile(materialName), ...headings]
   const heading = above.pop() as string
+  if (isDate.test(heading)) return `${heading} · ${firstWordsOf(text)}`
   const inChapters = above.toReversed().map((chapter) => `${chapter} · ${heading}`)
   const names = [heading, ...inChapters, [...above, heading].join(' · ')]
   return names.find((name) => !taken.has(name)) ?? (names.at(-1) as string)

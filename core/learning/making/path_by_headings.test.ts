@@ -121,6 +121,24 @@ test('speech bears the name of its file', () => {
   assert.deepEqual(titlesOf('潮汐.srt'), ['潮汐 · 第 1 部分', '潮汐 · 第 2 部分'])
 })
 
+test('an entry of a diary is known by its day and its first words', () => {
+  const titlesOf = (...days: readonly string[]) => {
+    const notes = days.map(
+      (day) => `## ${day}\n\nThe tide came early. Nobody on the pier had a boat ready for it.`,
+    )
+    const { passages } = materialFrom('markdown', readMarkdown(notes.join('\n\n')))
+    const path = pathByHeadings(passages.map((each, number) => ({ ...each, number, materialName: 'Log.md' })))
+    return path.map(({ title }) => title)
+  }
+  const days = ['2024-03-14', 'Friday, March 15, 2024', '2024年3月16日 星期六']
+  assert.deepEqual(
+    titlesOf(...days),
+    days.map((day) => `${day} · The tide came early`),
+  )
+  // Alone it says when all of it was written.
+  assert.deepEqual(titlesOf('March 14, 2024'), ['Log'])
+})
+
 test('what stands below the contents is learned', () => {
   const path = pathByHeadings(
     [

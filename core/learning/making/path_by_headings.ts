@@ -1,4 +1,5 @@
 import type { LearningPassage } from '../../../protocol/learning/materials.ts'
+import { isDate } from '../reading/dates.ts'
 import { longestPassage } from '../reading/read_material.ts'
 import type { NewUnit } from '../store/paths.ts'
 import { passagesToLearn } from './leads_to_text.ts'
@@ -154,8 +155,9 @@ const lastTitlePage = 2
 
 /** Notes may begin on the first page, without a full stop. */
 function isTitlePage(passage: LearningPassage, next: readonly LearningPassage[]): boolean {
-  if (!saysSomething(passage)) return true
   const { page = 1, headings, text } = passage
+  if (isDate.test(headings.at(-1) ?? '')) return false
+  if (!saysSomething(passage)) return true
   const said = wholeSentencesOf(passage).join(' ')
   const hasAuthor = namesAuthor.test([...headings, text].join('\n'))
   const isShort = text.length <= longestTitlePage && said.length <= (hasAuthor ? text.length * 0.4 : 0)

@@ -3,8 +3,8 @@ import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 import { wholeOf } from '../judging/parts.ts'
 import { gapsIn, goesOn, keyWordsIn, sentencesToAsk, wholeSentencesIn } from '../judging/sentences.ts'
 import { wordsOfBlocks } from '../judging/words_of_blocks.ts'
+import { isDate } from '../reading/dates.ts'
 import type { Neighbour } from '../store/materials.ts'
-import { firstWordsOf } from './card_by_rule.ts'
 import { chineseCard, englishCard } from './words_of_card.ts'
 
 interface Passage {
@@ -25,11 +25,9 @@ export function withQuestionsOfPassage(card: ConceptCard, passage: Passage): Con
   const { title, text, language } = passage
   const words = language === 'en' ? english : chinese
   const sentences = sentencesToAsk(text)
-  const foreign = foreignSentences(passage)
   const asked = { ...passage, title: wholeOf(title) }
-  const own = standingAlone(text)
-  // One that names the passage would answer the question itself.
-  const unnamed = own.filter((sentence) => !asked.title.endsWith(firstWordsOf(sentence)))
+  const foreign = foreignSentences(passage)
+  const own = saysOfWhat(asked.title) ? standingAlone(text) : []
   return {
     ...card,
     hookQuestion: words.hook(title),
@@ -40,11 +38,18 @@ export function withQuestionsOfPassage(card: ConceptCard, passage: Passage): Con
         : { ...group, tags: [...group.tags, ...words.doubts] },
     ),
     cloze: clozeOf(sentences, foreign, language) ?? card.cloze,
-    ...(unnamed.length > 0 && foreign.length > 1 && choiceOf(unnamed, foreign, asked, words)),
+    ...(own.length > 0 && foreign.length > 1 && choiceOf(own, foreign, asked, words)),
     ...(own.length > 1 &&
       foreign.length > 0 && { stepBugSpotter: strangerAmong(own, foreign, asked, words) }),
   }
 }
+
+/** What is from a summary, or from a day in May, nobody can know. */
+const saysOfWhat = (title: string) =>
+  !isDate.test(title) &&
+  !/^(?:[\dIVX]+(?:\.\d+)*\.? ?)?(?:abstract|overview|introduction|background|motivation|preliminaries|examples?|exercises?|practice|review|discussion|summary|conclusions?|epilogue|摘\s*要|概述|引言|绪论|前言|背景|例题?|示例|练习|复习|讨论|小结|总结|结论|本章小结)$/i.test(
+    title,
+  )
 
 interface Foreign {
   readonly sentence: string

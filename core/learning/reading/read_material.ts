@@ -4,6 +4,7 @@ import type {
   PassageArea,
 } from '../../../protocol/learning/materials.ts'
 import { withNamedChapters } from './chapter_heading.ts'
+import { isDate } from './dates.ts'
 
 /** A paragraph, a heading or a table, as a reader finds it. */
 export interface Block {
@@ -112,6 +113,10 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
   /** A heading that nothing stands below is a text like any other. */
   let isHeadingAlone = false
   const named = withNamedChapters(blocks)
+  // Elsewhere a date says when all of it was written.
+  const isDiary =
+    blocks.filter(({ level, text }) => level !== undefined && isDate.test(text.trim())).length >=
+    fewestEntries
   for (const [at, { text: raw, level, page, area }] of named.entries()) {
     const text = readable(raw)
     const above = open.filter((other) => other.level < (level ?? Number.POSITIVE_INFINITY))
@@ -135,6 +140,7 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
       level !== undefined &&
       !(open.length > 0 && label.test(title)) &&
       !isText(title) &&
+      (isDiary || !isDate.test(title)) &&
       !isOpen(title, named[at + 1])
     ) {
       if (isHeadingAlone && above.length < open.length) add(headingAlone(headings, page))
@@ -150,6 +156,7 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
 }
 
 const longestHeading = 200
+const fewestEntries = 3
 /** It belongs to what stands above it, and says nothing of it. */
 const label =
   /^(?:(?:an? )?examples?|output|input|sample (?:in|out)put|note|solution|answer|syntax|code|hint|示例|例子|举例|例|输出|输入|运行结果|注意|说明|解|解析|答案|代码|语法|(?:any )?questions ?\?+|thank you.{0,20}|slide number)(?: ?[(（]?\d[\d.-]{0,7}[)）]?)?$/i
@@ -172,7 +179,7 @@ const isOpen = (title: string, next: Block | undefined) =>
 
 /** Whoever likes the looks of a heading may write whole paragraphs in it. */
 const isText = (title: string) =>
-  dateOrAddress.test(title) ||
+  address.test(title) ||
   leadsToFormula.test(title) ||
   saysMore.test(title) ||
   /^\P{L}{1,3}$/u.test(title) ||
@@ -186,8 +193,7 @@ const leadsToFormula =
 const saysMore =
   /^#include|^(?:For|When|If|Let|当|令|设) ?\w{1,3} ?=|^(?:\p{Lu}[\p{L}.]* ){2,4}(?:January|February|March|April|May|June|July|August|September|October|November|December) (?:19|20)\d\d$|^[“"].{80,}[”"]$|^注[:：]|^备注[:：]|%.*%/u
 
-const dateOrAddress =
-  /^(?:https?:\/\/\S+|(?:19|20)\d\d ?年(?: ?\d{1,2} ?月)?(?: ?\d{1,2} ?日)?|(?:\d{1,2} )?\p{Lu}\p{Ll}{2,8}\.?(?: \d{1,2}(?: ?[-–] ?\d{1,2})?)?,? (?:19|20)\d\d(?: [•·|].*)?)$/u
+const address = /^https?:\/\/\S+$/
 /** The mark of a point on a slide, a picture by its name, a colon or a dash, and what pages have there to press. */
 const aroundTitle =
   /^[-•] |:[a-z][a-z_]{2,30}:\s*|(?<=\S) ?(?:[:：¶]| [-–—|]+|\[ ?(?:edit|编辑|編輯)[^\]]{0,30}\])$/g
