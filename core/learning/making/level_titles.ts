@@ -26,7 +26,7 @@ export function titlesOf(groups: readonly (readonly LearningPassage[])[]): strin
     const part = (parts.get(place) ?? 0) + 1
     parts.set(place, part)
     if (isTitle(first)) return first.text.trim().replace(/\s*[:：]$/u, '')
-    return counts.get(place) === 1 ? name : partOf(name, part)
+    return counts.get(place) === 1 ? name : partOf(name, part, first.text)
   })
 }
 
@@ -44,7 +44,7 @@ function newName({ materialName, headings, text }: LearningPassage, taken: Reado
 const nameOfFile = (name: string) =>
   name
     .replace(/\.[a-z]{2,8}$/i, '')
-    .replace(/[\s.]+(?:en|zh|zh-\w{2,4})$/i, '')
+    .replace(/[\s.-]+(?:lang_)?(?:en|zh)(?:[-_]\w{2,4})?$/i, '')
     .replace(/\s*\[[\w-]{11}\]$/, '')
     .replace(/_+/g, ' ')
     .replace(/^\p{Ll}/u, (letter) => letter.toUpperCase())

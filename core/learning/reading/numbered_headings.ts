@@ -1,4 +1,5 @@
 import { isChapterHeading } from './chapter_heading.ts'
+import { peopleIn } from './people_below_title.ts'
 import type { Block } from './read_material.ts'
 
 const longestHeading = 90
@@ -25,7 +26,7 @@ const kindOfQuestions =
 const leadsToPage = /[\s.…·|]\d{1,3}$/
 const contents = /^(?:(?:table of )?contents|目\s*录)$/i
 /** They have no number, and end the part before them. */
-const besideText =
+export const besideText =
   /^(?:abstract|(?:table of )?contents|references|bibliography|acknowledge?ments?|appendix|摘\s*要|目\s*录|参\s*考\s*文\s*献|致\s*谢|附\s*录|.{0,12}(?:原创性|独创性).{0,6}声明)$/i
 
 interface Numbered {
@@ -105,17 +106,6 @@ function headed<T extends Block>(all: readonly T[], isInChapter: boolean): reado
   })
 }
 
-/** Between the title of a paper and its first heading with a number stand people and places, in large letters. */
-function peopleIn(early: readonly Block[]): ReadonlySet<Block> {
-  const large = early.filter(
-    ({ page, level, text }) => page === 1 && level !== undefined && !/^(?:\p{N}|第|[(（])/u.test(text),
-  )
-  const largest = Math.max(...large.map(sizeOf))
-  return new Set(
-    large.filter((block) => sizeOf(block) < largest * 0.8 && !besideText.test(block.text.trim())),
-  )
-}
-
 const isLong = (text: string) =>
   text.split(/\s+/).length >= 8 || (text.match(/\p{Script=Han}/gu)?.length ?? 0) > 25
 
@@ -142,7 +132,8 @@ function numberedIn(blocks: readonly Block[], kind: RegExp): readonly Numbered[]
 }
 
 /** Only pages have them. */
-const sizeOf = (block: Block) => ('size' in block && typeof block.size === 'number' ? block.size : 0) || 1
+export const sizeOf = (block: Block) =>
+  ('size' in block && typeof block.size === 'number' ? block.size : 0) || 1
 
 function usualSizeOf(blocks: readonly Block[]): number {
   const letters = new Map<number, number>()

@@ -221,7 +221,9 @@ function newBehind(text: string, written: string): string {
   return written
 }
 
-const gapInWord = /(?<=[\p{Script=Han}，。、；：！？]) (?=[\p{Script=Han}，。、；：！？])/gu
+/** Behind "第一章" there is one. */
+export const gapInWord =
+  /(?<=[\p{Script=Han}，。、；：！？])(?<!^第.{1,4}[章节節篇回讲講课課]) (?=[\p{Script=Han}，。、；：！？])/gu
 
 const spreadWord = /(?<!\S)(?:\p{Script=Latin} ){6,}\p{Script=Latin}(?!\S)/gu
 /** Else they are letters one after the other. */

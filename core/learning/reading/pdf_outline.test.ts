@@ -8,6 +8,8 @@ test('what a PDF lists are its headings, in the words of the page, without what 
   const outline = [
     { title: 'Supply andDemand', level: 1, page: 1, top: 0.1 },
     { title: 'Prices', level: 1, page: 1, top: 0.5 },
+    // Its place was lost, and the program wrote that of another.
+    { title: 'Appendix', level: 1, page: 1, top: 0.5 },
     { title: 'Taxes', level: 1, page: 1, top: 0.7 },
     { title: 'Scanned', level: 1, page: 2, top: 0 },
     { title: 'Scanned, too', level: 2, page: 3, top: 0 },

@@ -1,6 +1,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { isChapterHeading } from './chapter_heading.ts'
 import { joined } from './pdf_lines.ts'
+import { peopleIn } from './people_below_title.ts'
 import type { Block } from './read_material.ts'
 
 /** A title that the file itself lists. */
@@ -67,8 +68,12 @@ export function headedBy<T extends Block>(
   const taken = new Set<number>()
   const headings = new Map<number, Block[]>()
   const unseen = new Set<Block>()
+  const places = new Set<string>()
   for (const { title, level, page, top } of outline) {
     const { at, count } = placeAmong(blocks, { title, page, top }, taken)
+    // Two can't begin at the same place, and of this one nothing stands there.
+    if (count === 0 && places.has(`${page} ${top}`)) continue
+    if (top > 0) places.add(`${page} ${top}`)
     const lines = blocks.slice(at, at + count)
     // Programs that write such lists forget spaces.
     const whole = lines.reduce((text, line) => joined(text, line.text), '') || title
@@ -80,6 +85,7 @@ export function headedBy<T extends Block>(
     headings.set(at, [...(headings.get(at) ?? []), ...own])
     for (const index of lines.keys()) taken.add(at + index)
   }
+  const people = peopleIn(blocks.slice(0, Math.min(...headings.keys())))
   let depth = 0
   const headed: (T | Block)[] = []
   for (const [at, block] of [...blocks, undefined].entries()) {
@@ -88,7 +94,8 @@ export function headedBy<T extends Block>(
     depth = own.at(-1)?.level ?? depth
     if (!block || taken.has(at)) continue
     const isBelow = block.level !== undefined && depth > 0
-    headed.push(isBelow ? { ...block, level: depth < mostLevels ? depth + 1 : undefined } : block)
+    if (people.has(block)) headed.push({ ...block, level: undefined })
+    else headed.push(isBelow ? { ...block, level: depth < mostLevels ? depth + 1 : undefined } : block)
   }
   // Of a chapter that was scanned there is nothing but its title.
   return withMissingChapters(outline, headed)

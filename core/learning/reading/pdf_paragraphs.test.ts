@@ -224,6 +224,24 @@ test('a line of a scanned page that was taken for larger than it is stays in its
   )
 })
 
+test('a scanned Chinese page has headings by their numbers and no spaces within words', () => {
+  const lines = [
+    written('1.2 潮 汐的 成因', 50, 60, 13),
+    written('潮汐由 月亮引起，一天两次。', 50, 90, 10),
+    written('它 在 满月时最高', 50, 120, 12),
+    ...[9, 11, 14, 8, 7].map((size, at) => written(`海 边的风${at}`, 50, 150 + at * 30, size)),
+  ]
+  const blocks = paragraphsOf(numbered([[], lines]))
+  assert.deepEqual(
+    blocks.slice(0, 3).map(({ text, level }) => [level !== undefined, text]),
+    [
+      [true, '1.2 潮汐的成因'],
+      [false, '潮汐由月亮引起，一天两次。'],
+      [false, '它在满月时最高'],
+    ],
+  )
+})
+
 test('slides made with TeX have points and letters with accents', () => {
   const point = (text: string, top: number) => [
     inFont(written('I', 50, top), 'marks'),

@@ -1,7 +1,7 @@
 import { isChapterHeading } from './chapter_heading.ts'
 import { asPoint, beginsPoint } from './list_points.ts'
 import { withoutFurniture } from './pdf_furniture.ts'
-import { areaOf, joined, type Line, type LinesOfPage, middle, usualStepOf } from './pdf_lines.ts'
+import { areaOf, gapInWord, joined, type Line, type LinesOfPage, middle, usualStepOf } from './pdf_lines.ts'
 import { isTheorem, namesPart, titleFinder } from './pdf_titles.ts'
 import { around, type Block } from './read_material.ts'
 
@@ -19,7 +19,7 @@ export interface PdfBlock extends Block {
 const longestHeading = 120
 /** With a number before it, or at the beginning, it is one all the same. */
 const longestNumbered = 200
-const numbered = /^(?:§ ?)?(?:\d{1,2}(?:\.\d{1,2})*\.?|[IVX]{1,5}\.|[A-H] ?\.) ?\p{Lu}/u
+const numbered = /^(?:§ ?)?(?:\d{1,2}(?:\.\d{1,2})*\.?|[IVX]{1,5}\.|[A-H] ?\.) ?[\p{Lu}\p{Script=Han}]/u
 /** Whoever has read a scanned page by its looks has another size for each line. */
 const manySizes = 50
 const manySizesOfOne = 7
@@ -48,7 +48,8 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
       (lines): PdfBlock => {
         const [first] = lines as [Line]
         const last = lines.at(-1) as Line
-        const text = asPoint(lines.reduce(continued, ''))
+        const written = asPoint(lines.reduce(continued, ''))
+        const text = areExact ? written : written.replace(gapInWord, '')
         const isNumbered = numbered.test(text)
         const isShort = text.length <= (isNumbered || page.number < 3 ? longestNumbered : longestHeading)
         const isHeading =
@@ -56,7 +57,9 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
           isShort &&
           namesPart(text) &&
           (isSlide || !isTheorem.test(text)) &&
-          (areExact || isNumbered || page.number === 1)
+          (areExact ||
+            page.number === 1 ||
+            ((isNumbered || first.size > body * 1.4) && !/[,，;；]|如下$/.test(text)))
         const depth = isLarge(first) ? larger.indexOf(Math.round(first.size)) : larger.length
         const level = isHeading ? Math.min(depth + 1, mostLevels) : isChapterHeading(text) ? 1 : undefined
         const isOpen =

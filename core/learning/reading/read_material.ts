@@ -133,6 +133,7 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
       .replace(/\s+/g, ' ')
       .replace(/^\d{1,2}(?: ?\. ?\d{1,2})+/, (number) => number.replaceAll(' ', ''))
       .replace(aroundTitle, '')
+      .replace(/^([^“]*)”/, '$1')
       .replace(numberOfFigure, '')
       .replace(page === undefined ? partOfParts : partOfSlides, '')
     if (level !== undefined && open.length > 0 && goesOn.test(title)) continue
