@@ -323,6 +323,28 @@ test('a document that a page has made can be read, inside the page and in its pl
   await readingAt(browser.window, 1)
 })
 
+test('of the documents that one click brings the first can be read, and the others are kept', async (t) => {
+  const papers = ['one', 'two', 'three'].map(
+    (name) => [`/${name}.pdf`, pdfFile([{ lines: [name] }])] as const,
+  )
+  const links = papers.map(([path]) => `<a download href="${path}">x</a>`).join('')
+  const site = await startTestSite(t, {
+    '/': `<title>Papers</title>${links}<button onclick="for (const a of document.links) a.click()">All</button>`,
+    ...Object.fromEntries(papers.map(([path, file]) => [path, (_, response) => sendPdf(response, file)])),
+  })
+  const browser = await sharedBrowser(t, { urls: [site.url('/')] })
+  const { window } = browser
+  const page = await pageAt(browser, site.url('/'))
+  await page.click('button')
+  for (const name of ['two.pdf', 'three.pdf']) {
+    await window.waitForSelector(`::-p-text(${name})`)
+    await window.locator(`${key('browser-download-confirm-accept')}:not([aria-disabled], [inert] *)`).click()
+  }
+  const kept = () => readdirSync(join(browser.profile.folder, 'downloads')).filter((name) => /^t/.test(name))
+  await eventually(() => kept().sort(), ['three.pdf', 'two.pdf'])
+  await window.waitForSelector('.textLayer ::-p-text(one)')
+})
+
 test('lines are copied as they stand, links lead on in the tab, and the menu has what fits a document', async (t) => {
   const file = pdfFile([
     { lines: ['Linked', 'First line', '入\u2ed4文字'], link: '/next' },

@@ -13,6 +13,7 @@ import { putPdf, shownPdf } from './tab_documents.ts'
 tabPageAnswers.add('pdfDocuments', (tab) => {
   /** What the latest answer of a server seems to be, and where it belongs. */
   let coming: ComingAnswer | undefined
+  let latest: { readonly url: string; readonly wish: number } | undefined
   const giveUp = () => {
     const document = shownPdf(tab)
     if (document?.content.state === 'asked') document.fail('noAnswer')
@@ -29,6 +30,9 @@ tabPageAnswers.add('pdfDocuments', (tab) => {
     async onDownloadStartRequest(_, request, file) {
       const madeBy = isToRead(request.url) ? siteOf(request.url) : undefined
       if (!madeBy && !isPdfDownload(request)) return undefined
+      // One click can bring many, and only the first can be read here: the others would each take its place.
+      if (latest?.wish === file.wish && shownPdf(tab))
+        return latest.url === request.url ? { handled: true } : undefined
       const answer = coming && withoutPassage(coming.url) === withoutPassage(request.url) ? coming : undefined
       // Who has turned to something else meanwhile would be brought back to it.
       if (answer && !answer.isWanted()) return { handled: true }
@@ -37,6 +41,7 @@ tabPageAnswers.add('pdfDocuments', (tab) => {
         giveUp()
         return undefined
       }
+      latest = { url: request.url, wish: file.wish }
       void show(tab, { request, file, place: answer?.place, madeBy })
       return { handled: true }
     },
