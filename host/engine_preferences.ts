@@ -13,6 +13,7 @@ interface EnginePreferences {
   readonly extensions?: { readonly commands?: Readonly<Record<string, object>> }
   readonly translate?: object
   readonly spellcheck?: object
+  readonly alternate_error_pages?: object
   readonly storage_partitions?: object
   readonly partition?: { readonly per_host_zoom_levels?: Sizes }
 }
@@ -34,7 +35,8 @@ export function prepareEnginePreferences(
   const file = join(engineFolder, 'Default', 'Preferences')
   const before = read(file)
   if (!before) return
-  const { profile, extensions, translate, spellcheck, partition, storage_partitions } = before
+  const { profile, extensions, translate, spellcheck, alternate_error_pages, partition, storage_partitions } =
+    before
   const after: EnginePreferences = {
     ...before,
     // Some builds of Chromium block third-party cookies by themselves, and then nobody can let them through any more.
@@ -49,6 +51,8 @@ export function prepareEnginePreferences(
     translate: { ...translate, enabled: false },
     // With the first text field it would fetch a dictionary from its maker. Who has chosen one keeps it.
     spellcheck: { dictionaries: [], dictionary: '', ...spellcheck },
+    // While a page waits for its certificate to be accepted, it would ask its maker whether the network wants a sign-in.
+    alternate_error_pages: { ...alternate_error_pages, enabled: false },
     // Where our window was uninstalled, it would wait for ever for the deletion of what sites have stored.
     storage_partitions: { ...storage_partitions, should_garbage_collect: false },
     ...(partition?.per_host_zoom_levels && {
