@@ -1,6 +1,7 @@
 import type { CDPSession, Browser as Chromium, Protocol } from 'puppeteer-core'
 import { extensionFilesDomain } from '../protocol/filter_rules.ts'
 import { openingName } from '../protocol/opening_address.ts'
+import { nowherePattern } from './proxy_access.ts'
 import { ignoreIfGone } from './views/ignore_if_gone.ts'
 
 /** Files of extensions for pages: these requests go nowhere but here. */
@@ -30,7 +31,10 @@ export async function watchDocuments(chromium: Chromium): Promise<DocumentWatch>
     { resourceType: 'Document', requestStage: 'Request' },
     { resourceType: 'Document', requestStage: 'Response' },
   ] as const
-  await engine.send('Fetch.enable', { patterns: [filesPattern, ...patterns], handleAuthRequests: true })
+  await engine.send('Fetch.enable', {
+    patterns: [filesPattern, nowherePattern, ...patterns],
+    handleAuthRequests: true,
+  })
   return {
     engine,
     follow(onPaused) {

@@ -23,6 +23,7 @@ import type { ExtensionRuntime } from './extension_runtime/extension_runtime.ts'
 import { showPageInTab } from './extension_runtime/pages_in_tabs.ts'
 import { ViewContentScripts } from './extension_runtime/view_content_scripts.ts'
 import { refuseIconsOfEngine } from './icon_requests.ts'
+import { letExtensionsThroughProxy } from './proxy_access.ts'
 import { UserScripts } from './userscripts/user_scripts.ts'
 import { ViewUserScripts } from './userscripts/view_user_scripts.ts'
 import { AgentPages } from './views/agent/agent_pages.ts'
@@ -142,6 +143,7 @@ export class PageEngine {
     )
     await engine.#watchTargets(documents)
     await engine.#downloads.start()
+    letExtensionsThroughProxy(chromium, window, options.proxyLogins)
     chromium.once('disconnected', () => engine.#downloads.end())
     return engine
   }

@@ -61,16 +61,19 @@ export class EngineWays {
 
   /** The window's own rules let it load nothing that is not encrypted, but a company may forbid the extension. */
   async #findAsker(): Promise<Asker> {
-    const isWorker = (target: Target) =>
-      target.type() === 'service_worker' && URL.parse(target.url())?.host === extensionId
-    const worker = await this.#chromium
-      .waitForTarget(isWorker, { timeout: extensionWithinMs })
-      .catch(() => undefined)
+    const worker = await findOwnWorker(this.#chromium)
     if (worker) return { session: await worker.createCDPSession() }
     const session = await this.#window.createCDPSession()
     const { targetInfo } = await session.send('Target.getTargetInfo')
     return { session, frameId: targetInfo.targetId }
   }
+}
+
+/** That of our own extension, in the place of all others'. */
+export function findOwnWorker(chromium: Browser): Promise<Target | undefined> {
+  const isWorker = (target: Target) =>
+    target.type() === 'service_worker' && URL.parse(target.url())?.host === extensionId
+  return chromium.waitForTarget(isWorker, { timeout: extensionWithinMs }).catch(() => undefined)
 }
 
 /** The engine writes `PROXY host:port;SOCKS5 host:port;DIRECT`. */

@@ -15,6 +15,7 @@ export class ProxyLogins {
   readonly #waiting = new Map<string, PromiseWithResolvers<Login | undefined>>()
   readonly #next = new Map<string, PromiseWithResolvers<Login>>()
   readonly #ask: (question: ProxyQuestion) => void
+  #onLearned = () => {}
 
   constructor(ask: (question: ProxyQuestion) => void, environment: NodeJS.ProcessEnv = process.env) {
     this.#ask = ask
@@ -45,13 +46,21 @@ export class ProxyLogins {
     this.answer(nameOf(url), login)
   }
 
+  /** Calls it whenever another one is known, and now if there is any. */
+  follow(onLearned: () => void): void {
+    this.#onLearned = onLearned
+    if (this.#known.size > 0) onLearned()
+  }
+
   isWaiting(proxy: string): boolean {
     return this.#waiting.has(proxy)
   }
 
   answer(proxy: string, login: Login | undefined): void {
     if (login) {
+      const isNew = !isSame(this.#known.get(proxy), login)
       this.#known.set(proxy, login)
+      if (isNew) this.#onLearned()
       this.#next.get(proxy)?.resolve(login)
       this.#next.delete(proxy)
     }

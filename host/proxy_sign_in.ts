@@ -6,6 +6,9 @@ import { ProxyLogins } from './proxy_logins.ts'
 export function serveProxySignIn(channels: Channels): ProxyLogins {
   const logins = new ProxyLogins((question) => channels.call(proxySignIn.onNeeded, question))
   channels.serve(proxySignIn.isNeeded, (proxy) => logins.isWaiting(proxy))
+  channels.serve(proxySignIn.find, async ({ host, port, refused }) =>
+    logins.loginTo({ kind: 'http', host, port }, refused),
+  )
   channels.serve(proxySignIn.answer, ({ proxy, login }) => logins.answer(proxy, login))
   return logins
 }

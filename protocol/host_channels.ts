@@ -7,6 +7,7 @@ import {
   bytes,
   channelMethods,
   float64,
+  int32,
   int64,
   json,
   list,
@@ -42,6 +43,11 @@ export const proxySignIn = {
     takes: record('ProxyQuestion', { proxy: text, isWrong: bool }),
   }),
   isNeeded: proxySignInMethod('isNeeded', { takes: text, gives: bool }),
+  /** For what a page loads. */
+  find: proxySignInMethod('find', {
+    takes: record('HeldByProxy', { host: text, port: int32, refused: optional(HttpAuthResponse) }),
+    gives: optional(HttpAuthResponse),
+  }),
   /** None when the person does not want to. */
   answer: proxySignInMethod('answer', {
     takes: record('ProxyAnswer', { proxy: text, login: optional(HttpAuthResponse) }),

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
 import { openBrowser } from '../host/browser.ts'
+import { findOwnWorker } from '../host/engine_ways.ts'
 import { eventually } from './eventually.ts'
 import { startStrictProxy } from './strict_proxy.ts'
 import { clickOn, openTestBrowser } from './test_browser.ts'
@@ -62,6 +63,34 @@ test('behind a proxy with a password, the browser itself and its pages go out wi
   await page.waitForFunction(() => document.images[0]?.naturalWidth === 9, { polling: 50 })
   assert.equal(await window.$('[data-testid="browser-web-sign-in-username"]'), null)
   assert.ok(proxy.asked.includes('http search.test') && proxy.asked.includes('http page.test'))
+})
+
+test('what a page of this machine loads is let through with a sign-in, and so is every extension', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<title>Here</title><script>fetch('http://part.test/').then(() => { document.title = 'Whole' })</script>`,
+  })
+  const outside = await startTestSite(t, {
+    '/': (_, response) => response.setHeader('access-control-allow-origin', '*').end(),
+  })
+  const proxy = await startStrictProxy(t, {
+    ports: { 'part.test': outside.port, 'worker.test': outside.port },
+  })
+  goThrough(t, `http://127.0.0.1:${proxy.port}`)
+  const { window, chromium } = await openTestBrowser(t, { urls: [site.url('/')] })
+  await clickOn(window, 'browser-web-sign-in-username')
+  await window.keyboard.type('ann')
+  await clickOn(window, 'browser-web-sign-in-password')
+  await window.keyboard.type('p:w')
+  await window.keyboard.press('Enter')
+  await window.waitForSelector('::-p-text(Whole)')
+  assert.ok(proxy.asked.includes('http part.test'))
+  // The browser's own extension shares its place in the engine with all others.
+  const worker = await (await findOwnWorker(chromium))?.worker()
+  const ask = () => worker?.evaluate(() => void fetch('http://worker.test/', { mode: 'no-cors' }))
+  await eventually(async () => {
+    await ask()
+    return proxy.asked.join()
+  }, /http worker\.test/)
 })
 
 test('nobody can go on to a site that insists on safe connections when its certificate is forged', async (t) => {

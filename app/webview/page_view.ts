@@ -28,6 +28,7 @@ import { type OpenedWindow, takeOpenedWindow } from './new_windows.ts'
 import { type HandlePageMessage, PageEvents } from './page_events.ts'
 import { type PageElement, type PagePlace, pageLayer } from './page_layer.ts'
 import { commonPartition, enterPrivateSession, enterUnseenSession } from './partitions.ts'
+import { signInPartsToProxy } from './parts_behind_proxy.ts'
 import { explainFailures, PageProtection } from './protection/page_protection.ts'
 import type { WebViewEvents } from './web_view_events.ts'
 
@@ -107,6 +108,7 @@ export class VexlanWebViewController {
       : pageLayer.open(openedWindow?.partition ?? partition)
     this.menu = new EngineMenu(this.#element)
     this.protection = new PageProtection(this, this.#element, { isOpenedByPage: !!openedWindow })
+    signInPartsToProxy(this.#element)
     this.#events = new PageEvents(this, this.#element, explainFailures(callbacks))
     linkPage(id, this.#events)
     const userScripts = initialUserScripts ?? []

@@ -1,3 +1,4 @@
+import type { HttpAuthResponse } from '../../../protocol/page_views.ts'
 import type { PageElement } from '../page_layer.ts'
 
 const partTypes = [
@@ -57,10 +58,24 @@ export interface AnswerHeadersEvent extends AnswerEvent {
   setResponseHeaders(headers: Headers): void
 }
 
+/** A server, or a proxy before it, wants a name and a password. */
+export interface SignInEvent extends PageRequestEvent {
+  readonly request: PageRequestEvent['request'] & { readonly id: string }
+  readonly response: {
+    readonly auth: {
+      readonly isProxy: boolean
+      readonly challenger: { readonly host: string; readonly port: number }
+    }
+  }
+  /** The request waits for them. */
+  setCredentials(credentials: Promise<HttpAuthResponse>): void
+}
+
 interface RequestEvents {
   beforerequest: BeforeRequestEvent
   beforesendheaders: RequestHeadersEvent
   headersreceived: AnswerHeadersEvent
+  authrequired: SignInEvent
 }
 
 interface RequestInterceptor {
@@ -79,6 +94,10 @@ interface InterceptorOptions {
 /** The requests of the types named. Each costs the page a way to the window and back, so name few. */
 export function requestsOf(element: PageElement, resourceTypes: readonly ResourceType[]): RequestInterceptor {
   return intercept(element, { urlPatterns: ['*://*/*'], blocking: true, resourceTypes })
+}
+
+export function partsOf(element: PageElement): RequestInterceptor {
+  return requestsOf(element, partTypes)
 }
 
 /** What pages load, with all headers and those of the answers. */
