@@ -41,6 +41,7 @@ import { letPagesAsk } from './views/permissions.ts'
 
 import { serveViewPictures } from './views/pictures.ts'
 import { Questions } from './views/questions.ts'
+import { showSight } from './views/show_sight.ts'
 import { type EngineIdentity, readEngineIdentity } from './views/user_agent.ts'
 import { serveViewCommands } from './views/view_commands.ts'
 
@@ -361,6 +362,10 @@ export class PageEngine {
     if (name === 'zoomKey') return view.sizeGestures.takeWheel()
     if (name === 'pinch') return view.sizeGestures.pinch(value as PageReports['pinch'])
     if (name === 'lowered') return view.tellFrames('showField')
+    if (name === 'sight' && frame.isMainFrame) {
+      showSight(view, value as PageReports['sight']).catch(ignoreIfGone)
+      return undefined
+    }
     if (name === 'matches') return view.find.place(frame.frameId, value as PageReports['matches'])
     const answer = this.#pageMessageHandlers.get(name)
     if (answer) return answer(value, { ...frame, viewId: view.id })

@@ -76,6 +76,8 @@ export interface PageReports {
   }
   /** Where find in page has something to mark in the frame, whenever it changes. */
   readonly matches: MatchPlaces
+  /** The frame is to show this part of itself, which it can't scroll to: a person sees only a piece of its viewport. */
+  readonly sight: PageSight
 }
 
 /** `look`: a key that moves through the page, or means the browser. */
@@ -89,12 +91,15 @@ export interface Pinch {
 }
 
 /** What is to be seen of a page, in the pixels of the screen. */
-export interface PinchedSight {
-  readonly scale: number
+export interface PageSight {
   readonly x: number
   readonly y: number
   readonly width: number
   readonly height: number
+}
+
+export interface PinchedSight extends PageSight {
+  readonly scale: number
 }
 
 /** Where the browser is about to bring a page; no address is the page itself, loaded anew. */

@@ -181,6 +181,29 @@ test('marks stand over the words, wherever these go, and let clicks through', as
   await waitForMarks(0)
 })
 
+test('a match comes into sight in a page that is wider than its phone', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<!doctype html><meta name="viewport" content="width=device-width, initial-scale=1">
+      <div style="width: 4000px; height: 10px"></div><p style="margin: 1800px 0 600px 1500px">needle`,
+  })
+  const page = await window.open({ initialSettings: { preferredContentMode: 'MOBILE' } })
+  await page.load(site.url('/'))
+  const web = await page.web(site.url('/'))
+  await page.run(({ view }) => view.findAll('needle', { coveredBelow: 100 }))
+  const isSeen = () =>
+    web.evaluate(() => {
+      const text = document.createRange()
+      text.selectNodeContents(document.querySelector('p') as Element)
+      const { left, top, right, bottom } = text.getBoundingClientRect()
+      const { offsetLeft, offsetTop, width, height } = visualViewport as VisualViewport
+      const isAcross = left >= offsetLeft && right <= offsetLeft + width
+      return isAcross && top >= offsetTop && bottom <= offsetTop + height - 100
+    })
+  await eventually(isSeen, true)
+  await waitForMarks(1)
+  await page.run(({ view }) => view.clearMatches())
+})
+
 test('only words that can be seen are marked', async (t) => {
   const site = await startTestSite(t, {
     '/': `<!doctype html><style>

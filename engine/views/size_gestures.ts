@@ -1,6 +1,7 @@
 import type { Pinch, PinchedSight } from '../../protocol/page_reports.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
+import { showSight } from './show_sight.ts'
 
 /** Gestures that change how large a page is seen. By itself, the engine would change our whole window. */
 export class ViewSizeGestures {
@@ -32,22 +33,12 @@ export class ViewSizeGestures {
         this.#waiting = undefined
         // A page that goes meanwhile has no sight any more.
         const sight = (await this.#view.worlds.ask('pinch', pinch).catch(() => null)) as PinchedSight | null
-        if (sight) await this.#show(sight)
+        if (!sight) continue
+        const { scale, ...rect } = sight
+        await showSight(this.#view, rect, scale)
       }
     } finally {
       this.#isUnderWay = false
     }
-  }
-
-  async #show({ scale, ...rect }: PinchedSight): Promise<void> {
-    const root = await this.#view.worlds.rootElement()
-    if (!root) return
-    const { session, objectId } = root
-    // Sent in one go, so that no frame is drawn with one of them alone.
-    await Promise.all([
-      session.send('Emulation.setPageScaleFactor', { pageScaleFactor: scale }),
-      session.send('DOM.scrollIntoViewIfNeeded', { objectId, rect }),
-      session.send('Runtime.releaseObject', { objectId }),
-    ])
   }
 }

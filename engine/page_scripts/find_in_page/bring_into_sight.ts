@@ -1,3 +1,4 @@
+import { report } from '../world.ts'
 import { type Box, boxAround, commonPart, viewportBox } from './box.ts'
 import { drawnParentOf } from './drawn_parent.ts'
 import type { Marked } from './marked.ts'
@@ -24,6 +25,22 @@ export function bringIntoSight(marked: Marked, coveredBelow: number): void {
   }
   const place = activePlace(marked)
   scroll(root, place, inSight, place && new Sight().isCovered(place, marked.element))
+  moveSight(activePlace(marked), inSight)
+}
+
+/** Zoomed in, or in a page that is wider than its phone, a person sees only a piece of what the page scrolls. */
+function moveSight(place: Box | undefined, inSight: Box): void {
+  const { width, height, pageLeft, pageTop } = visualViewport as VisualViewport
+  if (!place || (width >= innerWidth && height >= innerHeight)) return
+  const left = distance(place.left, place.right, inSight.left, inSight.right)
+  const top = distance(place.top, place.bottom, inSight.top, inSight.bottom)
+  if (left === 0 && top === 0) return
+  report('sight', {
+    x: Math.max(0, pageLeft + left) * devicePixelRatio,
+    y: Math.max(0, pageTop + top) * devicePixelRatio,
+    width: width * devicePixelRatio,
+    height: height * devicePixelRatio,
+  })
 }
 
 function activePlace(marked: Marked): Box | undefined {
