@@ -38,9 +38,9 @@ import { NewWindows } from './views/new_windows.ts'
 import { loadPageAsset } from './views/page_assets.ts'
 import { servePageTranslation } from './views/page_translation.ts'
 import { letPagesAsk } from './views/permissions.ts'
-
 import { serveViewPictures } from './views/pictures.ts'
 import { Questions } from './views/questions.ts'
+import { keepSessionCookies } from './views/session_cookies.ts'
 import { showSight } from './views/show_sight.ts'
 import { type EngineIdentity, readEngineIdentity } from './views/user_agent.ts'
 import { serveViewCommands } from './views/view_commands.ts'
@@ -152,6 +152,12 @@ export class PageEngine {
   /** Nobody wants what the engine is saving there. */
   stopSaving(file: string): void {
     this.#downloads.stop(file)
+  }
+
+  /** For the next start, before the browser ends. */
+  keepSessionCookies(): Promise<void> {
+    const ordinary = this.#views.values().filter(({ settings }) => !settings.current.incognito)
+    return keepSessionCookies([...ordinary.map(({ session }) => session)])
   }
 
   /** Takes a message of our page scripts here; all others go on to the window. */

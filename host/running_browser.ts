@@ -51,7 +51,7 @@ import { serveStartPageImages } from './start_page_images.ts'
 import { SupportFiles, serveSupportFiles } from './support_files.ts'
 import { serveSystemUi } from './system_ui.ts'
 import { Telemetry } from './telemetry/telemetry.ts'
-import { afterSecondsAwake } from './time_limit.ts'
+import { afterSecondsAwake, inTime } from './time_limit.ts'
 import { WindowLink } from './window_link.ts'
 import { serveWindowScale } from './window_scale.ts'
 
@@ -206,6 +206,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       endMemoryWatch()
       const tooLate = setTimeout(engine.kill, 10_000)
       await openLink?.storeAll()
+      if (pages) await inTime(1000, pages.keepSessionCookies()).catch(() => {})
       core.hand({ saving: 'ends' })
       await chromium?.close().catch(() => {})
       engine.transport.close()

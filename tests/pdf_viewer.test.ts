@@ -58,7 +58,8 @@ test('a document behind a login opens with one request, wherever it comes from, 
   const site = await startTestSite(t, {
     '/': (_, response) =>
       response
-        .writeHead(200, { 'content-type': 'text/html', 'set-cookie': 'in=yes; max-age=9999' })
+        // Without a day on which it ends: the sign-in comes back with the tabs.
+        .writeHead(200, { 'content-type': 'text/html', 'set-cookie': 'in=yes; HttpOnly' })
         .end(`<title>Start</title><input id="typed"><a href="/paper">x</a><a id="new" href="/paper" target="_blank">x</a>
           <form method="post" action="/paper"><button>x</button></form>`),
     '/out': (_, response) =>

@@ -1,0 +1,46 @@
+import type { CDPSession, Protocol } from 'puppeteer-core'
+
+/** Longer than a weekend, and not for ever: no site has asked for any of it. */
+const keptForSeconds = 7 * 24 * 3600
+
+/**
+ * Many sites end a sign-in together with the browser. Here the tabs come back after that, and the sign-ins with them.
+ * The engine keeps no such cookie of page views on the disk, so each gets a day on which it ends.
+ */
+export async function keepSessionCookies(sessions: readonly CDPSession[]): Promise<void> {
+  // All have the same cookies, and one that waits for its server may not answer.
+  const asked = sessions.map(async (session) => ({
+    session,
+    ...(await session.send('Network.getAllCookies')),
+  }))
+  if (asked.length === 0) return
+  const { session, cookies } = await Promise.any(asked)
+  const expires = Date.now() / 1000 + keptForSeconds
+  const kept = cookies.filter((cookie) => cookie.session && !cookie.partitionKeyOpaque)
+  // It refuses what it would take from no site today.
+  await Promise.allSettled(
+    kept.map((cookie) => session.send('Network.setCookie', { ...sameCookie(cookie), expires })),
+  )
+}
+
+/** Only one without a domain belongs to its host alone. */
+function sameCookie(cookie: Protocol.Network.Cookie): Protocol.Network.SetCookieRequest {
+  const { name, value, domain, path, secure, httpOnly, sameSite, priority, sourceScheme, sourcePort } = cookie
+  const { partitionKey } = cookie
+  const url = `${secure ? 'https' : 'http'}://${domain.replace(/^\./, '')}${path}`
+  const isOfHost = !domain.startsWith('.')
+  return {
+    name,
+    value,
+    url,
+    domain: isOfHost ? undefined : domain,
+    path,
+    secure,
+    httpOnly,
+    sameSite,
+    priority,
+    sourceScheme,
+    sourcePort,
+    partitionKey,
+  }
+}
