@@ -147,6 +147,29 @@ class Overview {
     }
   }
 
+  /** The second one where it stands now, though the cards have begun to move when it is pressed. */
+  async closeBoth(first: string, second: string): Promise<void> {
+    const { x = 0, y = 0, width = 0 } = (await (await this.card(second)).boundingBox()) ?? {}
+    await this.closeByButton(first)
+    const gone = await this.window.waitForFunction(
+      (name) =>
+        !document.querySelector(`[data-testid="browser-tab-grid"] [aria-label="${name}"]`) && Date.now(),
+      { polling: 'mutation' },
+      first,
+    )
+    const timestamp = Number(await gone.jsonValue()) / 1000 + 0.1
+    for (const type of ['mousePressed', 'mouseReleased'] as const) {
+      const place = { x: x + width - 20, y: y + 20 }
+      await this.#input.send('Input.dispatchMouseEvent', {
+        type,
+        ...place,
+        timestamp,
+        button: 'left',
+        clickCount: 1,
+      })
+    }
+  }
+
   /** A finger that goes this far to the side and down, and stands still before it lets go. */
   async swipe(title: string, pixels: number, down = 0): Promise<void> {
     const { x = 0, y = 0, width = 0, height = 0 } = (await (await this.card(title)).boundingBox()) ?? {}
@@ -251,6 +274,8 @@ test('200 tabs: only those near are there, and each is found, thrown away, close
 
   await overview.closeInARow('Page 4', 5)
   await overview.until(['Page 1', 'Page 9', 'Page 10'])
+  await overview.closeBoth('Page 1', 'Page 9')
+  await overview.until(['Page 10', 'Page 11'])
 
   await overview.press('browser-tab-more-button')
   await overview.press('close_all_tabs')

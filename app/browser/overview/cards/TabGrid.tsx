@@ -2,6 +2,7 @@ import { useAtomValue } from 'jotai'
 import { type MouseEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { GuardedParts } from '../../../design/guard/GuardedParts.tsx'
 import { store } from '../../../platform/store.ts'
+import { openTab } from '../../scene/scene.ts'
 import type { WorkspaceWindow } from '../../workspace/workspace.ts'
 import { closingTabsProvider } from '../closing_tabs.ts'
 import { GridGeometry, type Size } from '../grid_geometry.ts'
@@ -11,6 +12,7 @@ import { usePicturesAhead } from '../pictures/use_pictures_ahead.ts'
 import { isTabSearch, tabQueryProvider } from '../tab_search.ts'
 import { EmptyWindow } from './EmptyWindow.tsx'
 import { cardWithCrossAt, noteCross, noteMissedCross, repeatsCross } from './repeated_crosses.ts'
+import { cardUnder, SeenCards } from './seen_cards.ts'
 import { TabCard } from './TabCard.tsx'
 import styles from './TabGrid.module.css'
 import { useCardKeys } from './use_card_keys.ts'
@@ -42,6 +44,12 @@ export function TabGrid({ window, size, isSettled }: TabGridProps) {
     grid.keepPlace(geometry)
     showMore(geometry.cardsNear(grid.offset, grid.tabIds.length).join())
   }, [grid, geometry])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: results of a search stand elsewhere altogether
+  const seenCards = useMemo(() => new SeenCards(), [isSearch])
+  useLayoutEffect(
+    () => seenCards.show({ geometry, tabIds, offset: grid.restingOffset }, performance.now()),
+    [seenCards, grid, geometry, tabIds],
+  )
   // biome-ignore lint/correctness/useExhaustiveDependencies: only their number counts
   useLayoutEffect(() => grid.closeGap(), [grid, tabIds.length])
   const followScroll = () => {
@@ -63,22 +71,30 @@ export function TabGrid({ window, size, isSettled }: TabGridProps) {
   }
   usePicturesAhead(scroller, { isReady, geometry, nextTabIds })
 
-  /** Whoever closes one card after the other stays where they are, and never means to open what comes there. */
-  const goOnClosing = (event: MouseEvent) => {
+  /** Cards may be on their way under the pointer, and whoever presses there never means one that just passes. */
+  const pressWhatWasMeant = (event: MouseEvent) => {
+    // A key presses the card that has the keyboard.
+    if (!scroller.current || event.detail === 0) return
+    const { clientX, clientY, timeStamp } = event
     const repeat = repeatsCross(event)
-    if (!repeat || !scroller.current) return
+    const seen = seenCards.at(timeStamp)
+    if (!repeat && !seen) return
     event.stopPropagation()
     if (repeat === 'twice') return
     const { left, top } = scroller.current.getBoundingClientRect()
-    const { clientX, clientY, timeStamp } = event
+    const place = { x: clientX - left, y: clientY - top }
     const closing = store.get(closingTabsProvider)
-    const next = cardWithCrossAt(
-      { x: clientX - left, y: clientY - top },
-      { geometry, tabIds: tabIds.filter((id) => !closing.has(id)), offset: grid.restingOffset },
-    )
-    if (next === undefined) return noteMissedCross({ clientX, clientY, timeStamp })
-    noteCross(event)
-    void closeCard(next)
+    const staying = tabIds.filter((id) => !closing.has(id))
+    const seenCard = seen && cardUnder(place, seen)
+    const aim =
+      seenCard && staying.includes(seenCard.tabId)
+        ? seenCard
+        : repeat && cardWithCrossAt(place, { geometry, tabIds: staying, offset: grid.restingOffset })
+    if (aim?.isCross) {
+      noteCross(event)
+      void closeCard(aim.tabId)
+    } else if (aim) void openTab(aim.tabId)
+    else if (repeat) noteMissedCross({ clientX, clientY, timeStamp })
   }
 
   const shown = tabIds.filter((id, index) => (index >= first && index <= last) || id === focusedId)
@@ -97,7 +113,7 @@ export function TabGrid({ window, size, isSettled }: TabGridProps) {
         data-moves={moves || undefined}
         data-seen={(moves && isReady) || undefined}
         data-testid={isSettled ? 'browser-tab-grid' : `browser-tab-grid-${windowId}`}
-        onClickCapture={goOnClosing}
+        onClickCapture={pressWhatWasMeant}
         onKeyDown={followKey}
       >
         <GuardedParts isSilent>

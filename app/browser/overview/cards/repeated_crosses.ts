@@ -1,4 +1,4 @@
-import type { GridGeometry } from '../grid_geometry.ts'
+import { type Aim, type CardOrder, cardUnder, crossSize } from './seen_cards.ts'
 
 /** What counts of a click, in the window's coordinates. */
 interface CrossPress {
@@ -13,48 +13,45 @@ const patienceMs = 1000
 const rhythmMs = 600
 /** Nobody sees so soon what comes next: it is the second half of a double click. */
 const twiceMs = 220
-/** The size of the corner in which a card has its cross. */
-const crossSize = 44
 
-let latest: CrossPress | undefined
+/** The latest first. Whoever closes two beside each other goes from one place to the other and back. */
+let recent: readonly CrossPress[] = []
 
 /** A cross has been pressed: its card goes, and others come to its place under the pointer. */
 export function noteCross({ clientX, clientY, timeStamp }: CrossPress): void {
-  latest = { clientX, clientY, timeStamp }
+  const press = { clientX, clientY, timeStamp }
+  recent = [press, ...recent.filter((earlier) => isRecent(earlier, press) && !isNear(earlier, press))]
 }
 
 /** No card has its cross there any more. */
 export function noteMissedCross({ timeStamp, ...place }: CrossPress): void {
-  latest = { ...place, timeStamp: timeStamp - patienceMs + rhythmMs }
+  noteCross({ ...place, timeStamp: timeStamp - patienceMs + rhythmMs })
 }
 
 /**
  * Whether a press goes on with closing: `again` for the next card, `twice` when it still belongs to the press before.
  * Cards may be on their way just then, and what is under the pointer is not what the person aimed at.
  */
-export function repeatsCross({ clientX, clientY, timeStamp }: CrossPress): 'again' | 'twice' | undefined {
-  if (!latest || timeStamp - latest.timeStamp > patienceMs) return undefined
-  const distance = Math.max(Math.abs(clientX - latest.clientX), Math.abs(clientY - latest.clientY))
-  if (distance > crossSize / 2) return undefined
-  return timeStamp - latest.timeStamp < twiceMs ? 'twice' : 'again'
+export function repeatsCross(press: CrossPress): 'again' | 'twice' | undefined {
+  const earlier = recent.find((one) => isRecent(one, press) && isNear(one, press))
+  if (!earlier) return undefined
+  return press.timeStamp - earlier.timeStamp < twiceMs ? 'twice' : 'again'
 }
 
-interface Cards {
-  readonly geometry: GridGeometry
-  /** Those that stay, in their order. */
-  readonly tabIds: readonly string[]
-  readonly offset: number
+function isRecent(earlier: CrossPress, press: CrossPress): boolean {
+  return press.timeStamp - earlier.timeStamp <= patienceMs
 }
 
-/** Whose cross will be at this place of the grid once all cards have come to rest. */
+function isNear(one: CrossPress, other: CrossPress): boolean {
+  const distance = Math.max(Math.abs(one.clientX - other.clientX), Math.abs(one.clientY - other.clientY))
+  return distance <= crossSize / 2
+}
+
+/** Whose cross will be at this place of the grid once all cards that stay have come to rest. */
 export function cardWithCrossAt(
-  { x, y }: { readonly x: number; readonly y: number },
-  { geometry, tabIds, offset }: Cards,
-): string | undefined {
-  const top = y + geometry.offsetWithin(offset, tabIds.length)
-  return tabIds.find((_, index) => {
-    const card = geometry.cardAt(index)
-    const right = card.left + card.width
-    return x > right - crossSize && x <= right && top >= card.top && top < card.top + crossSize
-  })
+  place: { readonly x: number; readonly y: number },
+  { geometry, tabIds, offset }: CardOrder,
+): Aim | undefined {
+  const aim = cardUnder(place, { geometry, tabIds, offset: geometry.offsetWithin(offset, tabIds.length) })
+  return aim?.isCross ? aim : undefined
 }
