@@ -75,6 +75,7 @@ async function takeWay<T>(url: URL, signal: AbortSignal | undefined, attempt: Tr
 async function mendOnWay<T>(way: Way, signal: AbortSignal | undefined, attempt: Try<T>): Promise<T> {
   for (;;) {
     const login = logins.get(authorityOf(way))
+    const hasTrustedSystem = trustsSystem
     try {
       // Also while the line is still being opened, which the request itself does not hear.
       return await unlessAborted(() => attempt(way, login), signal)
@@ -84,7 +85,7 @@ async function mendOnWay<T>(way: Way, signal: AbortSignal | undefined, attempt: 
         (error instanceof ProxyLoginError &&
           error.takesPassword &&
           (await unlessAborted(() => findLogin(way, login), signal))) ||
-        trustSystemAfter(error)
+        (!hasTrustedSystem && trustSystemAfter(error))
       if (!isMended) throw error
     }
   }
@@ -124,7 +125,9 @@ let trustsSystem = false
  */
 function trustSystemAfter(error: unknown): boolean {
   const { code = '' } = error as { code?: string }
-  if (trustsSystem || !/CERT|SIGNATURE/.test(code)) return false
+  if (!/CERT|SIGNATURE/.test(code)) return false
+  // Another request has met one meanwhile.
+  if (trustsSystem) return true
   trustsSystem = true
   const known = [...getCACertificates('default'), ...getCACertificates('system')]
   setDefaultCACertificates([...new Set(known)])

@@ -1,11 +1,13 @@
 import assert from 'node:assert/strict'
+import { execFile } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, readFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
 import { setDefaultCACertificates } from 'node:tls'
+import { promisify } from 'node:util'
 import { gzipSync } from 'node:zlib'
 import { fetchFileAside } from '../core/downloads/fetch_aside.ts'
 import { isLocalAddress } from '../protocol/local_addresses.ts'
@@ -14,6 +16,8 @@ import { startTestServer, startTestSite } from '../tests/test_site.ts'
 import { identities, startUntrustedSite } from '../tests/untrusted_site.ts'
 import { send } from './send.ts'
 import { findWaysWith, type Login, type Way } from './ways.ts'
+
+const run = promisify(execFile)
 
 function wayThrough(test: TestContext, ways: readonly Way[], logins: (Login | undefined)[] = []) {
   const refused: (Login | undefined)[] = []
@@ -53,6 +57,26 @@ test('behind a proxy with a password, every request goes through it, and the pas
   for (const url of ['http://127.0.0.2/', 'http://192.168.0.1/', 'http://router/', 'https://nas.local/'])
     await assert.rejects(send(url, { isRefused: isLocalAddress }), { message: 'fetch failed' }, url)
   assert.equal(proxy.asked.length, 2)
+})
+
+test('where only the system knows an authority, none of the first requests fails for that', async (t) => {
+  const site = await startUntrustedSite(t, 'one', (_, response) => void response.end('trusted'))
+  const proxy = await startStrictProxy(t, { ports: { 'one.test': Number(new URL(site).port) } })
+  const file = join(mkdtempSync(join(tmpdir(), 'authorities-')), 'own.pem')
+  writeFileSync(file, identities.one.cert)
+  const program = `
+    import { findWaysWith } from '${import.meta.resolve('./ways.ts')}'
+    import { send } from '${import.meta.resolve('./send.ts')}'
+    findWaysWith({
+      waysTo: async () => [{ kind: 'http', host: '127.0.0.1', port: ${proxy.port} }],
+      loginTo: async () => ({ username: 'ann', password: 'p:w' }),
+    })
+    const ask = async () => (await send('https://one.test/')).text()
+    console.log((await Promise.all(Array.from({ length: 5 }, ask))).join())
+    process.exit()`
+  const env = { ...process.env, SSL_CERT_FILE: file, NODE_EXTRA_CA_CERTS: '' }
+  const { stdout } = await run(process.execPath, ['--input-type=module', '-e', program], { env })
+  assert.equal(stdout, 'trusted,trusted,trusted,trusted,trusted\n')
 })
 
 test('without the password nothing is sent, and nobody waits for one who gives up', async (t) => {
