@@ -163,7 +163,7 @@ function isTitlePage(passage: LearningPassage, next: readonly LearningPassage[])
   const isShort = text.length <= longestTitlePage && said.length <= (hasAuthor ? text.length * 0.4 : 0)
   const standsAboveAll = headings.length === 0 && next[0]?.headings.length !== 0
   return (
-    page === 1 &&
+    page <= lastTitlePage &&
     isShort &&
     ((text.match(fields)?.length ?? 0) > 1 || !/^- |^\|/m.test(text)) &&
     (standsAboveAll || hasAuthor)

@@ -165,7 +165,7 @@ const label =
 const numberOfFigure = /^(?:figure|fig\.|图) ?\d[\d.-]*\s?[:：]\s*(?=\S{2})/i
 /** A long topic has several slides, with the same title and a number. */
 const partOfParts =
-  /(?<=\S) ?[(（](?:(?:part )?\d{1,2} ?(?:of|\/) ?\d{1,2}|cont(?:inued|['’]?d)?\.?|续)[)）]$/i
+  /(?<=\S) ?[(（](?:(?:part )?\d{1,2} ?(?:of|\/) ?\d{1,2}|cont(?:inued|['’]?d)?\.?|续)[)）]$|(?<=\S) 续$/i
 const partOfSlides = new RegExp(
   `${partOfParts.source}|(?<=\\p{L}{2} |\\p{Script=Han}{2} ?)[(（]\\d{1,2}[)）]$`,
   'iu',
@@ -188,11 +188,11 @@ const isText = (title: string) =>
 
 /** Such as "Subtracting (2) from (1), we have". */
 const leadsToFormula =
-  /^(?:\S+ ){5,}(?:the|an?|of|by|to|with|and|or|is|are|from|as|that)$|\b(?:we|this|it) (?:have|get|obtain|find|gives?|yields?|becomes)$|[)）],? (?:gives?|yields?)$/i
+  /^(?:\S+ )+(?:as|of|and|or|that)$|^(?:\S+ ){5,}(?:the|an?|of|by|to|with|and|or|is|are|from|as|that)$|\b(?:we|this|it) (?:have|get|obtain|find|gives?|yields?|becomes)$|[)）],? (?:gives?|yields?)$/i
 
-/** A quotation, a note, the head of a table, a listing, or who wrote it when. */
+/** A quotation, a note, the head of a table, a line of a listing or a log, a whole sentence, or who wrote it when. */
 const saysMore =
-  /^#include|^(?:For|When|If|Let|当|令|设) ?\w{1,3} ?=|^(?:\p{Lu}[\p{L}.]* ){2,4}(?:January|February|March|April|May|June|July|August|September|October|November|December) (?:19|20)\d\d$|^[“"].{80,}[”"]$|^注[:：]|^备注[:：]|%.*%/u
+  /^#include|^\/\/|^\p{Ll}\S*(?: \S+){5}|^(?:void|int|char|bool|double|float|long|static|const|unsigned)\b[^(]*\(\s*(?:\)|(?:void|int|char|bool|double|float|long|const|unsigned)\b)|\d\d:\d\d:\d\d|^\p{L}+[:：]\s*\d+$|^(?:\S+ ){7}.*[^.]\.$|= ?\{|^(?:For|When|If|Let|当|令|设) ?\w{1,3} ?=|^(?:\p{Lu}[\p{L}.]* ){2,4}(?:January|February|March|April|May|June|July|August|September|October|November|December) (?:19|20)\d\d$|^[“"].{80,}[”"]$|^注[:：]|^备注[:：]|%.*%/u
 
 const address = /^https?:\/\/\S+$/
 /** The mark of a point on a slide, a picture by its name, a colon or a dash, and what pages have there to press. */
