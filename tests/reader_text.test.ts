@@ -34,7 +34,7 @@ const articles: [name: string, html: string, blocks: readonly string[]][] = [
   ],
   [
     'lists have marks, and numbers count as the page counts',
-    `<ol><p>x</p><li>a</li><li></li></ol><ul><li>Parent<ul><li>child</li></ul></li></ul>
+    `<ol><p>x</p><li>a</li><li></li></ol><ul><li><button>Share</button></li><li>Parent<ul><li>child</li></ul></li></ul>
      <ol start="4"><li>d</li><li value="9">i</li><li>j</li></ol><ol type="A" start="27"><li>last</li></ol><ol type="i" start="9"><li>ninth</li></ol>`,
     [
       '>paragraph x',

@@ -8,7 +8,7 @@ import { GlassSearchField } from '../../design/controls/GlassSearchField.tsx'
 import { KeyedAnimatedList } from '../../design/motion/components/KeyedAnimatedList.tsx'
 import { TimelineConnector } from '../../design/pieces/TimelineConnector.tsx'
 import { dateFormat } from '../../l10n/date_format.ts'
-import { appLocaleProvider, useTexts } from '../../l10n/l10n.ts'
+import { appLocaleProvider, pair, useTexts } from '../../l10n/l10n.ts'
 import { ListMessage, ListProgress } from '../saved_page/list_states.tsx'
 import { useScrollPlace } from '../tabs/page_memory.ts'
 import styles from './HistoryPage.module.css'
@@ -30,6 +30,8 @@ interface HistoryPageProps {
   readonly isOnCard: boolean
   readonly onOpenUrl: (url: string) => void
 }
+
+const noMatches = () => pair('没有找到匹配的浏览记录。', 'No matching pages in your history.')
 
 /** As many as fill a card. */
 const entriesOnCard = 16
@@ -69,7 +71,7 @@ export function HistoryPage({ list, place, query = '', ...rest }: HistoryPagePro
           data-testid="history-error-state"
         />
       )}
-      {phase === 'loaded' && rows.length === 0 && <ListMessage text={texts.empty} />}
+      {phase === 'loaded' && rows.length === 0 && <ListMessage text={answered ? noMatches() : texts.empty} />}
       {phase === 'loaded' && (
         <KeyedAnimatedList
           // What another search has found is another list; only what changes within one moves.

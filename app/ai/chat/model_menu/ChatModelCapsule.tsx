@@ -78,9 +78,10 @@ export function ChatModelCapsule({ assistantId, onClosed }: ChatModelCapsuleProp
         browse: (id) => void browse(id),
         addProvider: () => void addProvider(),
       })
-  const modelName = currentModel(state)?.displayName ?? settingsFields.unset
+  const model = currentModel(state)
+  const modelName = model?.displayName ?? settingsFields.unset
   return (
-    <FeatureGuideTarget guide={providerGuide}>
+    <FeatureGuideTarget guide={providerGuide} isEnabled={!model}>
       <GlassMenuButton
         entries={entries}
         menuWidth={300}

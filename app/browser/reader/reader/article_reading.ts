@@ -140,10 +140,12 @@ export class ArticleReading {
   #addText(element: Element, kind: ReaderBlockKind): void {
     const reading = new InlineReading(this.#context, { isPreformatted: kind === 'code' })
     const { spans, trimmed } = reading.readAll(element.childNodes)
-    const isItem = kind === 'listItem'
+    const marker = kind === 'listItem' ? listMarkerOf(element) : undefined
     const level = kind === 'heading' ? Number(element.localName[1]) : 0
+    // Of buttons that the reader leaves out, only the points would remain. A number counts all the same.
+    const isShown = marker === undefined || isFilled(trimmed) || /\w/.test(marker)
     // A blank before its words would move them away from those of the next one.
-    this.#write(kind, isItem ? [{ text: listMarkerOf(element) }, ...trimmed] : spans, level)
+    if (isShown) this.#write(kind, marker === undefined ? spans : [{ text: marker }, ...trimmed], level)
     this.#addImagesOf(element)
   }
 
