@@ -191,7 +191,8 @@ test('a crashed page says so and comes back on reload; one that the system has e
   await shared.untilStored(tab, 'half a sen')
 
   await shared.run(() => void testTabs.tabInFront().page?.terminate())
-  await shared.untilPhases({ [beside]: 'crashed', [tab]: 'crashed', [other]: 'frozen' })
+  // Also those of its site, which may live in the same process.
+  await shared.untilPhases({ [beside]: 'frozen', [tab]: 'crashed', [other]: 'frozen' })
   const error = await shared.run(() => {
     const { message, endedBy } = testTabs.tabInFront().state.error as PageLoadFailure
     return { message, endedBy }

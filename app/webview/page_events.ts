@@ -14,6 +14,7 @@ import type {
   NavigationActionPolicy,
   NavigationResponse,
   NavigationResponsePolicy,
+  RenderProcessGoneDetail,
   ServerTrustAuthResponse,
   ServerTrustChallenge,
   URLRequest,
@@ -167,14 +168,8 @@ export class PageEvents {
       callbacks.onAudioStateChanged?.(view, audible),
     )
     on<Event & { reason: string }>('exit', ({ reason }) => {
-      // What was under way ends with the process, and the element does not say so.
-      this.loads.end()
-      this.#isLost = true
-      this.keyboard.follow(false)
-      this.hasServiceWorker = false
-      this.markMatches({ others: [], active: [] })
       const didCrash = reason !== 'killed' && reason !== 'normal' && !reason.startsWith('oom')
-      callbacks.onRenderProcessGone?.(view, { didCrash })
+      this.tellLost({ didCrash })
     })
     this.onPageMessage('leavingQuestion', () => {
       this.hasServiceWorker = true
@@ -400,6 +395,16 @@ export class PageEvents {
     this.#callbacks.onUpdateVisitedHistory?.(this.#view, url, isReload)
     // Read before the page had one, it must not take away what the page has told since.
     if (title) this.#tellTitle(url || (this.loads.url ?? ''), title)
+  }
+
+  tellLost(detail: RenderProcessGoneDetail): void {
+    // What was under way ends with the page, and the element does not say so.
+    this.loads.end()
+    this.#isLost = true
+    this.keyboard.follow(false)
+    this.hasServiceWorker = false
+    this.markMatches({ others: [], active: [] })
+    this.#callbacks.onRenderProcessGone?.(this.#view, detail)
   }
 
   #followLoads(element: PageElement): PageLoads {

@@ -52,6 +52,7 @@ export interface WebViewParams extends Partial<WebViewEvents> {
 
 const askingMs = 500
 const confirmingMs = 100
+const endingMs = 1000
 /** Some pages do compute for a while, and the one that is busy may be another one in the same process. */
 const hangingMs = 4000
 
@@ -382,12 +383,18 @@ export class VexlanWebViewController {
     await this.reload()
   }
 
-  /** Ends the page's process: for a page that no longer responds. It counts as lost then. */
+  /** For a page that no longer responds. It counts as lost then, be its process gone or not. */
   async terminate(): Promise<void> {
     this.isTerminated = true
     // The engine spares a page that is about to leave, and one that hangs never does.
     this.stopLoading()
-    await this.#call(pageViewCommands.terminate, {}, undefined)
+    // Other tabs of the site may live in its process: they are lost only where nothing else helps.
+    const ending = { patienceMs: confirmingMs, sparesOthers: false }
+    void this.#call(pageViewCommands.endBusyScript, ending, undefined).catch(this.ignoreIfClosed)
+    const isFree = this.#events.hangWatch.untilAnswered().then(() => true)
+    const isStuck = new Promise<boolean>((resolve) => setTimeout(resolve, endingMs, false))
+    if (await Promise.race([isFree, isStuck])) this.#events.tellLost({ didCrash: true })
+    else await this.#call(pageViewCommands.terminate, {}, undefined)
   }
 
   stopLoading(): void {
