@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
-import { readdirSync, readFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { test } from 'node:test'
@@ -344,6 +345,29 @@ test('of the documents that one click brings the first can be read, and the othe
   const kept = () => readdirSync(join(browser.profile.folder, 'downloads')).filter((name) => /^t/.test(name))
   await eventually(() => kept().sort(), ['three.pdf', 'two.pdf'])
   await window.waitForSelector('.textLayer ::-p-text(one)')
+})
+
+test('a saved document opens here where the system has no program for it', async (t) => {
+  const programs = mkdtempSync(join(tmpdir(), 'vexlan-programs-'))
+  writeFileSync(join(programs, 'xdg-open'), '#!/bin/sh\nexit 3\n', { mode: 0o755 })
+  const { PATH } = process.env
+  process.env.PATH = `${programs}:${PATH}`
+  t.after(() => {
+    process.env.PATH = PATH
+    rmSync(programs, { recursive: true })
+  })
+  const headers = { 'content-disposition': "inline; filename*=UTF-8''%E8%BD%A6%E7%A5%A8%20%235%25.pdf" }
+  const site = await startTestSite(t, {
+    '/': (_, response) => sendPdf(response, pdfFile([{ lines: ['Ticket'] }]), headers),
+  })
+  const { window } = await sharedBrowser(t, { urls: [site.url('/')], size: { width: 430, height: 930 } })
+  await readingAt(window, 1)
+  await press(window, 'browser-bottom-bar-menu-trigger', 'share')
+  await window.locator('::-p-text(View Downloads)').click()
+  await window.locator('[data-testid^="browser-download-history-"]').click()
+  await window.waitForSelector(key('browser-download-scroll'), { hidden: true })
+  await window.waitForSelector(`${key('browser-address-bar-display')}::-p-text(车票 #5%)`)
+  await readingAt(window, 1)
 })
 
 test('lines are copied as they stand, links lead on in the tab, and the menu has what fits a document', async (t) => {

@@ -105,10 +105,12 @@ async function showFile({ localPath }: DownloadItem, action: 'open' | 'share'): 
   const path = localPath?.trim()
   if (!path) return sayFailure(errors.missingLocalFile)
   const [, opener] = fileOpeners.entries().find(([, { takes }]) => takes(path)) ?? []
-  if (action === 'open' && opener) return opener.open(path)
+  const openHere = action === 'open' ? opener : undefined
+  if (openHere && !openHere.isSpare) return openHere.open(path)
   const method = action === 'open' ? downloadedFiles.open : downloadedFiles.showInFolder
   try {
     if (await callHost(method, { path })) return
+    if (openHere) return await openHere.open(path)
     sayFailure(action === 'open' ? errors.openFileFailed : errors.revealFileFailed)
   } catch {
     sayFailure(errors.missingLocalFile)

@@ -6,7 +6,7 @@ import { GlassTabbedPage } from '../../design/bars/GlassTabbedPage.tsx'
 import { SearchablePageShell } from '../../design/bars/SearchablePageShell.tsx'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
-import { isGlassModalOpen } from '../../design/overlays/overlay_stack.ts'
+import { dismissGlassModal, isGlassModalOpen } from '../../design/overlays/overlay_stack.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
 import { pushPage } from '../../design/routes/pages.ts'
 import { GlassSurface } from '../../design/surface/GlassSurface.tsx'
@@ -84,11 +84,21 @@ export function toggleDownloadManager(): void {
 }
 
 let isPageOpen = false
+let closePage = () => {}
+
+/** For what is to be seen in the place of the list. */
+export function closeDownloadManager(): void {
+  closePage()
+  dismissGlassModal(panelId)
+}
 
 async function openPage(): Promise<void> {
   if (isPageOpen) return
   isPageOpen = true
-  await pushPage(({ close }) => <DownloadsPage onClose={() => close()} />)
+  await pushPage(({ close }) => {
+    closePage = () => close()
+    return <DownloadsPage onClose={closePage} />
+  })
   isPageOpen = false
 }
 
