@@ -134,14 +134,23 @@ test('what an entry opens gives the focus back to where the menu was opened', as
   await eventually(focused, 'bookmark-top')
 })
 
-test('an open menu follows its entries and closes by a click beside it', async (context) => {
-  const { page, centreOf, centreOfRow, gone } = await openMenus(context)
+test('an open menu follows its entries, leads sideways to what stands there, and closes by a click beside it', async (context) => {
+  const { page, centreOf, centreOfRow, gone, focused } = await openMenus(context)
   await page.click('[data-testid="page-menu"]')
   const zoom = await centreOfRow('zoom')
   await page.mouse.click(zoom.x, zoom.y)
   await page.mouse.click(zoom.x, zoom.y)
   const textOfRow = () => page.$eval(`${openMenu} [data-testid="zoom"]`, (element) => element.textContent)
   await eventually(textOfRow, 'Zoom In120%')
+  for (const [key, expected] of [
+    ['End', 'new_tab'],
+    ['ArrowLeft', 'all_tab_list'],
+    ['ArrowLeft', 'all_tab_list'],
+    ['ArrowRight', 'new_tab'],
+  ] as const) {
+    await page.keyboard.press(key)
+    await eventually(focused, expected)
+  }
   const button = await centreOf('page-menu')
   await page.mouse.click(button.x, button.y)
   await gone()

@@ -51,12 +51,14 @@ export function GlassMenuLayer({ menu }: { readonly menu: OpenGlassMenu }) {
   const pressKey = (event: KeyboardEvent) => {
     const focused = event.target as HTMLElement
     if (event.key === 'Escape') void menu.dismiss()
-    else if (event.key === 'ArrowLeft') stepBack()
-    else if (event.key === 'ArrowRight' && focused.ariaHasPopup) {
+    else if (event.key === 'ArrowLeft') {
+      if (!stepBack()) focusBeside(focused, focused.previousElementSibling)
+    } else if (event.key === 'ArrowRight' && focused.ariaHasPopup) {
       focused.click()
       // A click from code counts as a screen reader's, which would leave the focus on the submenu's frame.
       setInteractionModality('keyboard')
-    } else if (event.key !== 'Tab') return
+    } else if (event.key === 'ArrowRight') focusBeside(focused, focused.nextElementSibling)
+    else if (event.key !== 'Tab') return
     // Nothing else here takes the focus, so Tab stays where it is.
     event.preventDefault()
   }
@@ -115,6 +117,11 @@ export function GlassMenuLayer({ menu }: { readonly menu: OpenGlassMenu }) {
       </div>
     </div>
   )
+}
+
+/** The buttons at the end of a menu stand side by side. */
+function focusBeside(entry: HTMLElement, next: Element | null): void {
+  if (next instanceof HTMLElement && next.offsetTop === entry.offsetTop) next.focus()
 }
 
 /** A submenu belongs to the row that opened it, in the panel below. */

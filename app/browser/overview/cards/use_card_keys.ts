@@ -45,19 +45,22 @@ export function useCardKeys({ grid, tabIds, activeTabId, geometry, isSettled }: 
     if (isReady) takeLostKeyboard()
   }, [isReady, tabIds])
 
-  const focusCard = (index: number) => {
+  const focusCard = (tabId: string | undefined) => {
+    if (tabId === undefined) return
     isMovingFocus.current = true
-    chooseCard(tabIds[index])
-    grid.revealAt(index)
+    chooseCard(tabId)
+    grid.revealAt(tabIds.indexOf(tabId))
+  }
+  /** With a card that is about to go, the keyboard would fall back to the tab in front, and the next press close that. */
+  const stayingCards = () => {
+    const closing = store.get(closingTabsProvider)
+    const staying = tabIds.filter((id) => id === focusedId || !closing.has(id))
+    return { staying, from: staying.indexOf(focusedId ?? '') }
   }
   const closeFocused = () => {
     if (focusedId === undefined) return
-    // With a card that is about to go, the keyboard would fall back to the tab in front, and the next press close that.
-    const closing = store.get(closingTabsProvider)
-    const staying = tabIds.filter((id) => id === focusedId || !closing.has(id))
-    const from = staying.indexOf(focusedId)
-    const next = staying[from + 1] ?? staying[from - 1]
-    if (next !== undefined) focusCard(tabIds.indexOf(next))
+    const { staying, from } = stayingCards()
+    focusCard(staying[from + 1] ?? staying[from - 1])
     void closeCard(focusedId)
   }
   const closeByShortcut = useEffectEvent(closeFocused)
@@ -66,12 +69,12 @@ export function useCardKeys({ grid, tabIds, activeTabId, geometry, isSettled }: 
   }, [isShown, isSettled])
 
   const followKey = (event: KeyboardEvent) => {
-    const from = tabIds.indexOf(focusedId ?? '')
-    const to = keyTarget(event.key, { from, count: tabIds.length, columns: geometry.columns })
+    const { staying, from } = stayingCards()
+    const to = keyTarget(event.key, { from, count: staying.length, columns: geometry.columns })
     const closes = event.key === 'Delete' || event.key === 'Backspace'
     if (to === undefined && !closes) return
     event.preventDefault()
-    if (to !== undefined) focusCard(to)
+    if (to !== undefined) focusCard(staying[to])
     // Nothing brings tabs back: a key that is held down closes one.
     else if (!event.repeat) closeFocused()
   }
