@@ -5,6 +5,8 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { test } from 'node:test'
+import { setTimeout as pause } from 'node:timers/promises'
+import { findWaysWith } from '../../network/ways.ts'
 import {
   AccountFlowInput,
   authenticateWechat,
@@ -16,11 +18,13 @@ import {
   removeExternalIdentity,
   useAccountService,
 } from '../../protocol/account.ts'
+import { accountMediaType, describeService } from '../../protocol/account_service.ts'
 import { clearLocalData } from '../../protocol/runtime.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
 import { backUp, restore } from '../../server/program/storage.ts'
 import { accountPerson, refusalOf, session, testServer } from '../../tests/account_person.ts'
 import { lossyWay } from '../../tests/lossy_way.ts'
+import { startStrictProxy } from '../../tests/strict_proxy.ts'
 import { testCore } from '../runtime/test_core.ts'
 import { askService } from './ask_service.ts'
 
@@ -153,6 +157,24 @@ test('a byte now and then is no answer', { timeout: 20_000 }, async (t) => {
   const service = `http://127.0.0.1:${(dripping.address() as AddressInfo).port}`
   const way = { path: '/', mediaType, patienceMs: 500, longestAnswer: 1_000_000 }
   await assert.rejects(askService(service, getAccountService, {}, way), /no answer in time/)
+})
+
+test('the server has its whole time, however long somebody has searched for the password of the proxy', async (t) => {
+  const server = await testServer(t)
+  const { port } = await startStrictProxy(t, {
+    ports: { 'account.test': Number(new URL(server.address).port) },
+  })
+  const forget = findWaysWith({
+    waysTo: async () => [{ kind: 'http', host: '127.0.0.1', port }],
+    async loginTo() {
+      await pause(800)
+      return { username: 'ann', password: 'p:w' }
+    },
+  })
+  t.after(forget)
+  const way = { path: '/account/', mediaType: accountMediaType, patienceMs: 500, longestAnswer: 1_000_000 }
+  const described = await askService('http://account.test', describeService, {}, way)
+  assert.equal(described.showsCodesInTerminal, true)
 })
 
 test('what was heard counts once, however many answers are lost', async (t) => {

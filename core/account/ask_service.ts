@@ -23,8 +23,6 @@ interface ServiceWay {
   readonly headers?: Readonly<Record<string, string>>
 }
 
-/** A large question takes its time on a slow line. */
-const slowestBytesPerMs = 20
 /** Whoever says less before the patience ends says nothing: a byte now and then would hold the caller for ever. */
 const leastBytes = 16 * 1024
 
@@ -38,16 +36,13 @@ export async function askService<O extends AnyOperation>(
 ): Promise<ResultOf<O>> {
   const body = encodeArguments(operation, args)
   const silence = new AbortController()
-  const patience = setTimeout(
-    () => silence.abort(new Error('no answer in time')),
-    patienceMs + Math.ceil(body.length / slowestBytesPerMs),
-  )
+  let patience: NodeJS.Timeout | undefined
   let heardBytes = 0
   const hear = (bytes: number) => {
     heardBytes += bytes
     if (heardBytes < leastBytes) return
     heardBytes = 0
-    patience.refresh()
+    patience?.refresh()
   }
   let reply: Buffer
   try {
@@ -57,8 +52,11 @@ export async function askService<O extends AnyOperation>(
       body,
       // Passwords and keys go nowhere else.
       redirect: 'error',
+      // At each step of the way there. They are many on a slow line, and a proxy may ask the person for a password.
+      silenceMs: patienceMs,
       signal: givenUp ? AbortSignal.any([silence.signal, givenUp]) : silence.signal,
     }).catch(failAsNetwork)
+    patience = setTimeout(() => silence.abort(new Error('no answer in time')), patienceMs)
     if (response.headers.get('content-type') !== mediaType) {
       void response.body?.cancel()
       throw new StrangeAnswerError(`something else answers at ${service}`)

@@ -24,19 +24,14 @@ export async function fetchPackage(
   file: string,
   { stop, report }: FetchOptions,
 ): Promise<void> {
-  const silence = new AbortController()
-  const tooLate = () => silence.abort(new NetworkError('the server has stopped answering'))
-  const timer = setTimeout(tooLate, patienceMs)
-  const signal = AbortSignal.any([stop, silence.signal])
   try {
-    const response = await openPackage(address, signal)
+    const response = await openPackage(address, stop)
     const declared = Number(response.headers.get('content-length')) || undefined
     if ((declared ?? 0) > longestPackage) throw new RangeError('Extension package is too large')
     let received = 0
     let reportedAtMs = Number.NEGATIVE_INFINITY
     const count = async function* (chunks: AsyncIterable<Uint8Array>) {
       for await (const chunk of chunks) {
-        timer.refresh()
         received += chunk.length
         if (received > longestPackage) throw new RangeError('Extension package is too large')
         const now = performance.now()
@@ -48,16 +43,13 @@ export async function fetchPackage(
       }
     }
     const body = Readable.fromWeb(response.body as never)
-    await pipeline(body, count, createWriteStream(file, { mode: 0o600 }), { signal })
+    await pipeline(body, count, createWriteStream(file, { mode: 0o600 }), { signal: stop })
     if (received === 0) throw new RangeError('Extension package is empty')
   } catch (error) {
-    if (silence.signal.aborted) throw silence.signal.reason
     // What `fetch` itself throws hides the reason.
     if (!(error instanceof TypeError)) throw error
     const { message, cause } = error as Error & { cause?: { message?: string } }
     throw new NetworkError(cause?.message || message)
-  } finally {
-    clearTimeout(timer)
   }
 }
 
@@ -68,6 +60,7 @@ async function openPackage(address: string, signal: AbortSignal): Promise<Respon
     const response = await send(url, {
       redirect: 'manual',
       signal,
+      silenceMs: patienceMs,
       headers: {
         accept: 'application/octet-stream',
         'user-agent': 'Mozilla/5.0 Chrome/144.0.0.0 Safari/537.36',
