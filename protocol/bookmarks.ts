@@ -121,3 +121,19 @@ export const groupBookmarks = operation(1061, 'groupBookmarks', {
   gives: BookmarkNode,
   fails,
 })
+
+/** From another browser. Without an address it is a folder. */
+export const ImportedBookmark = record('ImportedBookmark', {
+  title: text,
+  url: optional(text),
+  /** Where the folder that holds it stands in the same list, in front of it. None at the top. */
+  folder: optional(uint32),
+})
+export type ImportedBookmark = ValueOf<typeof ImportedBookmark>
+
+/** All or none. What is there already stays as it is. Answers how many pages are new. */
+export const importBookmarks = operation(1214, 'importBookmarks', {
+  takes: { bookmarks, imported: list(ImportedBookmark) },
+  gives: uint32,
+  fails,
+})

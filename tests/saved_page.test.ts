@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
@@ -200,4 +200,42 @@ test('three visits are one row, to which its key leads back; deleted, the page i
   await browser.close()
 
   assert.deepEqual(filesNaming(profile, ['secret-page', 'secret-icon', '光合作用']), [])
+})
+
+test('bookmarks of another browser keep their folders, and those that are there already come once', async (t) => {
+  const file = join(newProfile(), 'bookmarks.html')
+  const links = Array.from({ length: 2000 }, (_, at) => `<DT><A HREF="https://many.test/${at}">${at}</A>`)
+  writeFileSync(
+    file,
+    `<!DOCTYPE NETSCAPE-Bookmark-file-1><TITLE>Bookmarks</TITLE><H1>Bookmarks Menu</H1>
+    <DL><p><DT><H3 ADD_DATE="1700000000">Work &amp; more</H3><DD>Where I earn money
+      <DL><p><DT><A HREF="https://mail.test/">Mail</A><DD>a note
+        <DT><H3>Inner</H3><DL><p><DT><A HREF="https://wiki.test/?a=1&amp;b=2"></A></DL><p>
+        <DT><A HREF="javascript:alert(1)">Script</A></DL><p>
+      <DT><H3>Many</H3><DL><p>${links.join('')}</DL><p>
+      <DT><A HREF="https://arxiv.org/">Known</A></DL>`,
+  )
+  const { window, profile } = await openTestBrowser(t, { size: { width: 1280, height: 800 } })
+  await pressKey(window, 'Control+Shift+o')
+  for (const said of ['Imported 2002 bookmarks', 'Imported 0 bookmarks']) {
+    const [chooser] = await Promise.all([window.waitForFileChooser(), press(window, 'bookmark-import')])
+    await chooser.accept([file])
+    await window.waitForSelector(`::-p-text(${said})`)
+  }
+  const { core, open } = testCore(profile.support)
+  await open()
+  const found = core.db().all(`SELECT bookmark_node.title, folder.title AS folder FROM bookmark_node
+    LEFT JOIN bookmark_node AS folder ON folder.id = bookmark_node.parent_id
+    WHERE bookmark_node.url IS NULL OR folder.title IN ('Work & more', 'Inner') ORDER BY bookmark_node.title`)
+  core.close()
+  assert.deepEqual(
+    found.map((row) => Object.values(row as object)),
+    [
+      ['Inner', 'Work & more'],
+      ['Mail', 'Work & more'],
+      ['Many', null],
+      ['Work & more', null],
+      ['wiki.test', 'Inner'],
+    ],
+  )
 })

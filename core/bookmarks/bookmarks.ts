@@ -3,6 +3,7 @@ import { type AnyOperation, type ArgumentsOf, Handle, type ResultOf } from '../.
 import type { Core } from '../runtime/core.ts'
 import type { WritableDb } from '../runtime/database.ts'
 import * as tree from './bookmark_tree.ts'
+import { importBookmarks } from './import_bookmarks.ts'
 
 /** The saved pages. Every operation is one transaction. */
 export function answerBookmarks(core: Core): void {
@@ -41,5 +42,6 @@ export function answerBookmarks(core: Core): void {
       index,
     }),
   )
+  answer(calls.importBookmarks, (db, { imported }) => importBookmarks(db, imported))
   answer(calls.groupBookmarks, (db, grouping) => tree.groupNodes(db, grouping))
 }

@@ -185,6 +185,12 @@ export function createFolder(
   }))
 }
 
+export function importBookmarks(
+  imported: readonly calls.ImportedBookmark[],
+): Promise<BookmarkResult<number>> {
+  return change('bookmark.importBookmarks', calls.importBookmarks, () => ({ imported }))
+}
+
 /** Two bookmarks side by side become a folder in the place of the target. Answers the folder. */
 export function groupBookmarks(
   draggedId: string,

@@ -1,5 +1,5 @@
 import { type PrimitiveAtom, useAtomValue } from 'jotai'
-import { ChevronLeft, Ellipsis, FolderPlus, Plus } from 'lucide-react'
+import { ChevronLeft, Ellipsis, FolderPlus, Import, Plus } from 'lucide-react'
 import { memo, type ReactNode, useDeferredValue, useMemo, useRef } from 'react'
 import { ListPageHeader } from '../../../design/bars/ListPageHeader.tsx'
 import { PageScrollArea } from '../../../design/bars/PageScrollArea.tsx'
@@ -27,6 +27,7 @@ import {
   recentBookmarks,
   searchNodes,
 } from '../bookmarks.ts'
+import { importBookmarkFile } from '../import_bookmarks.ts'
 import { bookmarkMenuEntries, promptNewFolder, showBookmarkActionSheet } from '../node_actions.tsx'
 import styles from './BookmarkManagerPage.module.css'
 import { FolderChips } from './FolderChips.tsx'
@@ -112,6 +113,7 @@ export function BookmarkManagerPage(props: BookmarkManagerPageProps) {
           )}
           <section data-testid="browser-bookmark-links">
             <SectionTitle text={texts.savedLinks}>
+              {!isSearching && !folder && <ImportButton />}
               {isWide && !isSearching && (
                 <CircleIconButton
                   icon={FolderPlus}
@@ -137,6 +139,20 @@ export function BookmarkManagerPage(props: BookmarkManagerPageProps) {
         </>
       )}
     </PageScrollArea>
+  )
+}
+
+function ImportButton() {
+  return (
+    <CircleIconButton
+      icon={Import}
+      size={32}
+      iconSize={17}
+      background="transparent"
+      tooltip={pair('从其他浏览器的文件导入书签', 'Import bookmarks from another browser’s file')}
+      data-testid="bookmark-import"
+      onPressed={importBookmarkFile}
+    />
   )
 }
 
