@@ -299,6 +299,8 @@ test('by keyboard a person goes through the cards, closes one, opens one and com
   const { keyboard } = overview.window
   const focused = () => overview.window.evaluate(() => document.activeElement?.ariaLabel)
   for (const [key, title] of [
+    // After a click nobody sees which card this would close.
+    ['Delete', 'Page 1'],
     ['ArrowDown', 'Page 3'],
     ['ArrowRight', 'Page 4'],
     ['End', 'Page 9'],

@@ -120,6 +120,11 @@ export class CardGrid {
     this.#giveKeyboard('li button[tabindex="0"]', isVisible)
   }
 
+  /** Whether somebody who looks at the cards sees which of them has the keyboard. */
+  get isKeyboardSeen(): boolean {
+    return this.#scroller?.querySelector('li :focus-visible') != null
+  }
+
   /** For what a search has found, whichever tab is in front. */
   takeKeyboardFirst(): void {
     this.#giveKeyboard('li button', true)
@@ -128,6 +133,8 @@ export class CardGrid {
   #giveKeyboard(selector: string, focusVisible: boolean): void {
     const card = this.#scroller?.querySelector<HTMLElement>(selector) ?? null
     expectKeyboardIn(card)
+    // Given again, it would stay unseen.
+    if (focusVisible && card === document.activeElement) card?.blur()
     const options: FocusOptions & { focusVisible: boolean } = { preventScroll: true, focusVisible }
     card?.focus(options)
   }

@@ -121,6 +121,7 @@ export const TabCard = memo(function TabCard({
         inert={isClosing}
         data-covered={isCovered || undefined}
         data-testid={`browser-tab-card-${tabId}`}
+        onFocus={() => onFocused(tabId)}
         onPointerDownCapture={() => {
           isPressLost.current = false
         }}
@@ -136,7 +137,6 @@ export const TabCard = memo(function TabCard({
             aria-current={isActive}
             aria-label={tabTitle(state)}
             tabIndex={isFocusable ? 0 : -1}
-            onFocus={() => onFocused(tabId)}
             onClick={() => {
               if (!isPressLost.current) void openTab(tabId)
             }}

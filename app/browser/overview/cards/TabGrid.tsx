@@ -92,6 +92,7 @@ export function TabGrid({ window, size, isSettled }: TabGridProps) {
         : repeat && cardWithCrossAt(place, { geometry, tabIds: staying, offset: grid.restingOffset })
     if (aim?.isCross) {
       noteCross(event)
+      chooseCard(aim.tabId)
       void closeCard(aim.tabId)
     } else if (aim) void openTab(aim.tabId)
     else if (repeat) noteMissedCross({ clientX, clientY, timeStamp })

@@ -1,5 +1,13 @@
 import { atom, useAtomValue } from 'jotai'
-import { type KeyboardEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type KeyboardEvent,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { useFocusVisible } from 'react-aria/useFocusVisible'
 import { store } from '../../../platform/store.ts'
 import { onWindowCommand } from '../../pages/window_keys/window_keys.ts'
@@ -24,10 +32,12 @@ export function useCardKeys({ grid, tabIds, activeTabId, geometry, isSettled }: 
   const isShown = useAtomValue(workspaceDestinationProvider) === 'overview'
   const isReady = useAtomValue(isOverviewAtRestProvider) && isSettled
   const { isFocusVisible } = useFocusVisible()
-  const [chosenId, chooseCard] = useState<string>()
+  const [chosen, choose] = useState<{ readonly id: string; readonly among: readonly string[] }>()
   // Whoever comes back begins at the tab that was in front meanwhile.
-  if (!isShown && chosenId !== undefined) chooseCard(undefined)
+  if (!isShown && chosen) choose(undefined)
+  const chosenId = chosen && nearestOf(tabIds, chosen)
   const focusedId = [chosenId, activeTabId].find((id) => id && tabIds.includes(id)) ?? tabIds[0]
+  const chooseCard = useCallback((id: string) => choose({ id, among: grid.tabIds }), [grid])
 
   const isMovingFocus = useRef(false)
   useLayoutEffect(() => {
@@ -59,6 +69,12 @@ export function useCardKeys({ grid, tabIds, activeTabId, geometry, isSettled }: 
   }
   const closeFocused = () => {
     if (focusedId === undefined) return
+    // After a pointer nobody knows which card it would be.
+    if (!grid.isKeyboardSeen) {
+      focusCard(focusedId)
+      grid.takeKeyboard({ isVisible: true })
+      return
+    }
     const { staying, from } = stayingCards()
     focusCard(staying[from + 1] ?? staying[from - 1])
     void closeCard(focusedId)
@@ -79,6 +95,17 @@ export function useCardKeys({ grid, tabIds, activeTabId, geometry, isSettled }: 
     else if (!event.repeat) closeFocused()
   }
   return { focusedId, chooseCard, followKey, isReady }
+}
+
+/** When the chosen card has gone, the one that came to its place, or else the last one. */
+function nearestOf(
+  tabIds: readonly string[],
+  { id, among }: { readonly id: string; readonly among: readonly string[] },
+): string | undefined {
+  if (tabIds.includes(id)) return id
+  const at = among.indexOf(id)
+  const stays = (other: string) => tabIds.includes(other)
+  return among.slice(at + 1).find(stays) ?? among.slice(0, at).findLast(stays)
 }
 
 const isOverviewAtRestProvider = atom(
