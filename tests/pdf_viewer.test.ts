@@ -325,7 +325,7 @@ test('a document that a page has made can be read, inside the page and in its pl
   await readingAt(browser.window, 1)
 })
 
-test('of the documents that one click brings the first can be read, and the others are kept', async (t) => {
+test('of the documents that one click brings the first can be read, and all are kept', async (t) => {
   const papers = ['one', 'two', 'three'].map(
     (name) => [`/${name}.pdf`, pdfFile([{ lines: [name] }])] as const,
   )
@@ -342,8 +342,9 @@ test('of the documents that one click brings the first can be read, and the othe
     await window.waitForSelector(`::-p-text(${name})`)
     await window.locator(`${key('browser-download-confirm-accept')}:not([aria-disabled], [inert] *)`).click()
   }
-  const kept = () => readdirSync(join(browser.profile.folder, 'downloads')).filter((name) => /^t/.test(name))
-  await eventually(() => kept().sort(), ['three.pdf', 'two.pdf'])
+  const kept = () =>
+    readdirSync(join(browser.profile.folder, 'downloads')).filter((name) => /^[ot]/.test(name))
+  await eventually(() => kept().sort(), ['one.pdf', 'three.pdf', 'two.pdf'])
   await window.waitForSelector('.textLayer ::-p-text(one)')
 })
 

@@ -7,6 +7,7 @@ import { tabPageAnswers } from '../../tabs/page_services.ts'
 import { documentTitle } from './document_title.ts'
 import { prepareToOpenPdf } from './open_pdf_file.ts'
 import { beginsAsPdf, PdfDocument } from './pdf_document.ts'
+import { sharePdf } from './share_pdf.ts'
 import { putPdf, shownPdf } from './tab_documents.ts'
 
 /** Documents that a tab's page leads to are shown in the tab, with the one request that the page has made. */
@@ -82,6 +83,14 @@ async function show(tab: BrowserTabRuntime, { request, file, place, madeBy }: Ar
   tab.navigation.showArrived({ url, title }, place)
   putPdf(tab, url, document)
   await isThere
+  const { content } = document
+  // The engine names what would be saved by itself, and the person has chosen what a page has made.
+  const isOffered =
+    request.suggestedFilename !== undefined || /^\s*attachment\b/i.test(request.contentDisposition ?? '')
+  // Whoever presses "Download" wants to have it, not only to see it. Loaded once more, it is there already.
+  const isToKeep = isOffered && !madeBy && place === undefined && !file.isUnasked
+  if (isToKeep && content.state === 'ready')
+    await sharePdf({ url: request.url, title, file: content.file, isPrivate: tab.isPrivate })
 }
 
 const withoutPassage = (url: string) => url.split('#', 1)[0]
