@@ -575,6 +575,38 @@ test('what leads into an article and what stands below its pictures is read, in 
   )
 })
 
+test('short headings, notes and tables of links belong to a manual as well, up to its end', async (t) => {
+  const words = 'Some words of a longer text, which goes on, as articles do, for quite a while.'
+  const text = `<p>${words}</p>`.repeat(9)
+  const heading = (number: number, name: string) =>
+    `<div class="part"><label><a href="#${number}">${number}</a></label><h4>${name}</h4></div>`
+  const site = await startTestSite(t, {
+    '/': `<!doctype html><title>Floods and mills of the valley | Manual</title><ul>${`<li><a href="/">${words}</a>`.repeat(9)}</ul>
+      <main><h1>Floods and mills of the valley</h1><h2>Floods and mills of the valley came early, as we will see</h2><div class="js-ad-section">
+      ${heading(1, 'Terms')}${text}<div role="note" class="navigation">Main text: <a href="/">Terms and all their meanings</a></div>
+      ${heading(2, 'Use')}<p><span class="guimenu">File</span> opens all<a href="#n1">[1]</a><x-note>Unseen.</x-note>. ${words}</p>${text}
+      <table><tr><td>type<td><a href="/">std::shared_pointer_of_all</a><tr><td>function<td><a href="/">std::make_shared</a></table>
+      <div class="item">One. ${words}</div><div class="item">Two. ${words}</div>${text}<div class="item">Last of all</div></div>
+      <hr><div><div id="n1">[1] But one</div></div></main><div id="bottom"><p>About: ${words}</p></div>
+      <script>document.querySelector('x-note').attachShadow({ mode: 'open' }).innerHTML = '*'</script>`,
+  })
+  const page = await ScriptedPage.open()
+  await page.load(site.url('/'))
+  const { title, plainText } = await page.inWindow((each) => each.article())
+  const known = plainText.replaceAll(words, '…').replace(/(…\n)+/g, '…\n')
+  assert.deepEqual(
+    [title, ...known.split('\n')],
+    [
+      'Floods and mills of the valley',
+      'Floods and mills of the valley came early, as we will see',
+      ...['1', 'Terms', '…', 'Main text: Terms and all their meanings'],
+      ...['2', 'Use', 'File opens all[1]. …'],
+      ...['type | std::shared_pointer_of_all', 'function | std::make_shared'],
+      ...['One. …', 'Two. …', 'Last of all', '[1] But one'],
+    ],
+  )
+})
+
 test('an article is found in its page, with its formulas, lists and source', async (t) => {
   const text =
     '<p>Some words of a longer text, which goes on, as articles do, for quite a while. </p>'.repeat(12)

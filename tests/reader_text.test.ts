@@ -100,8 +100,9 @@ const articles: [name: string, html: string, blocks: readonly string[]][] = [
   [
     'formulas are drawn from their source, or stand as it or as their text',
     `<p>a <math alttext=" x^2 "><mi>x</mi></math> <math data-latex="\\frac{"><mi>x</mi></math>
-     <math><semantics><mi>y</mi><annotation>z</annotation></semantics></math></p>`,
-    ['paragraph a ~$x^2$~ ~\\frac{~ ~y'],
+     <math><semantics><mi>y</mi><annotation>z</annotation></semantics></math>
+     <math data-latex="x^\\all" alttext="x^n"></math></p>`,
+    ['paragraph a ~$x^2$~ ~\\frac{~ ~y~ ~$x^n$'],
   ],
   [
     'nothing that only works on the page, and no link to anything but pages',
@@ -219,6 +220,12 @@ test('what typesetters have drawn is read as the formula that it shows', async (
     [
       `<span class="MathJax_Preview"></span><span id="E1-Frame" class="MathJax">x2</span><script type="math/tex" id="E1">x^2</script>`,
       'x^2',
+    ],
+    // The page has given a name of its own to something, which alone shows nothing.
+    [
+      `<span id="E2-Frame"><math></math></span><script type="math/tex" id="E2">\\newcommand{\\all}{n}</script>
+       <span id="E3-Frame"><math><msup><mi>x</mi><mi>n</mi></msup></math></span><script type="math/tex" id="E3">x^\\all</script>`,
+      'x^{n}',
     ],
     ['<img class="latex" alt="$e^x$">', 'e^x'],
   ]

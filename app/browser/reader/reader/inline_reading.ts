@@ -102,13 +102,14 @@ export class InlineReading {
 
   #addFormula(formula: Element): void {
     this.#separate()
-    const tex = texOf(formula)
-    if (tex && this.#context.canReadFormula(tex)) {
+    const sources = sourcesOf(formula)
+    const tex = sources.find(this.#context.canReadFormula)
+    if (tex) {
       const isDisplayed = formula.getAttribute('display') === 'block'
       this.spans.push({ text: formulaCharacter, math: { tex, isDisplayed } })
       return
     }
-    const text = tex ?? visibleTextOf(formula)
+    const text = sources[0] ?? visibleTextOf(formula)
     if (text) this.spans.push({ text })
   }
 
@@ -132,13 +133,14 @@ function isLeftOut({ localName }: Element): boolean {
   return ignoredNames.has(localName) || separateNames.has(localName)
 }
 
-function texOf(formula: Element): string | undefined {
+/** Its source, and how it has been understood. */
+function sourcesOf(formula: Element): string[] {
   const sources = [
     formula.getAttribute('data-latex'),
-    formula.getAttribute('alttext'),
     formula.querySelector('annotation[encoding="application/x-tex"]')?.textContent,
+    formula.getAttribute('alttext'),
   ]
-  return sources.map((source) => source?.trim()).find(Boolean)
+  return sources.map((source) => source?.trim() ?? '').filter((source) => source !== '')
 }
 
 function visibleTextOf(formula: Element): string {

@@ -51,7 +51,8 @@ export function readTextBlocks(root: Element): TextBlock[] {
 
 function formulaText(formula: Element): string {
   const source = formula.querySelector('annotation[encoding="application/x-tex"]')?.textContent
-  return (source ?? formula.getAttribute('alttext') ?? formula.textContent ?? '').trim()
+  const written = formula.getAttribute('data-latex') ?? source ?? formula.getAttribute('alttext')
+  return (written ?? formula.textContent ?? '').trim()
 }
 
 export function plainText(blocks: readonly TextBlock[]): string {

@@ -26,8 +26,10 @@ export function articleTitle({
     const pairs = pairsOf(heading)
     return isTitle(heading) && parts.some((part) => likeness(part, pairs) >= alikeFrom)
   })
-  // The site and its sections have shorter names.
-  const [heading] = repeated.toSorted((one, other) => other.length - one.length)
+  // The site and its sections have shorter names, and what leads into the article a longer one.
+  const whole = pairsOf(title)
+  const likenessOf = (heading: string) => likeness(whole, pairsOf(heading))
+  const [heading] = repeated.toSorted((one, other) => likenessOf(other) - likenessOf(one))
   return heading ?? withoutSite(previewTitle || title, siteName)
 }
 

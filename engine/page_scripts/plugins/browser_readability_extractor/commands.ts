@@ -6,6 +6,7 @@ import { plainText, readTextBlocks, renderedText } from './article_text.ts'
 import { articleTitle, lettersOf } from './article_title.ts'
 import { keepCode } from './keep_code.ts'
 import { keepFormulas } from './keep_formulas.ts'
+import { keepMostText } from './keep_most_text.ts'
 import { keepPictureSizes } from './keep_picture_sizes.ts'
 import { keepReadings } from './keep_readings.ts'
 import { findSearchResults } from './search_results.ts'
@@ -28,7 +29,9 @@ async function extract() {
   keepFormulas(copy)
   keepReadings(copy)
   const title = titleOf(copy)
-  const article = new Readability<Element>(whole.takeApart(), {
+  const apart = whole.takeApart()
+  keepMostText(apart)
+  const article = new Readability<Element>(apart, {
     serializer: (node) => node as Element,
   }).parse()
   if (article?.content)

@@ -12,15 +12,20 @@ export function keepFormulas(page: Document): void {
   for (const source of page.querySelectorAll('script[type^="math/tex"]')) {
     const frame = page.getElementById(`${source.id}-Frame`)
     // Not drawn yet: then the page may still show the source itself.
-    if (frame)
-      frame.replaceWith(
-        formulaOf(page, source.textContent, /mode\s*=\s*display/.test(source.getAttribute('type') ?? '')),
-      )
+    if (!frame) continue
+    const isDisplayed = /mode\s*=\s*display/.test(source.getAttribute('type') ?? '')
+    const formula = formulaOf(page, source.textContent, isDisplayed)
+    const drawing = frame.querySelector('math')
+    if (drawing) formula.setAttribute('alttext', texOfMathMl(drawing))
+    // Some only give names to what follows.
+    if (drawing?.childElementCount === 0) frame.remove()
+    else frame.replaceWith(formula)
   }
   for (const formula of page.querySelectorAll('math')) {
     const around = formula.closest(drawn)
     if (formula.closest(displayed)) formula.setAttribute('display', 'block')
-    if (!hasSource(formula)) formula.setAttribute('alttext', texOfMathMl(formula))
+    // Also beside a source: that may use names of the page's own.
+    if (!formula.getAttribute('alttext')?.trim()) formula.setAttribute('alttext', texOfMathMl(formula))
     around?.replaceWith(formula)
   }
   for (const formula of page.querySelectorAll('mjx-container')) {
@@ -34,15 +39,10 @@ export function keepFormulas(page: Document): void {
   for (const preview of page.querySelectorAll('.MathJax_Preview')) preview.remove()
 }
 
-function hasSource(formula: Element): boolean {
-  const source = formula.querySelector('annotation[encoding="application/x-tex"]')?.textContent
-  return !!(source ?? formula.getAttribute('alttext') ?? formula.getAttribute('data-latex'))?.trim()
-}
-
 /** Its source is its text too: what finds articles takes a formula without text for nothing. */
 function formulaOf(page: Document, source: string, isDisplayed: boolean): Element {
   const formula = page.createElementNS('http://www.w3.org/1998/Math/MathML', 'math')
-  formula.setAttribute('alttext', source)
+  for (const name of ['data-latex', 'alttext']) formula.setAttribute(name, source)
   if (isDisplayed) formula.setAttribute('display', 'block')
   formula.textContent = source
   return formula

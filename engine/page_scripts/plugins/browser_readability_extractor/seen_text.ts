@@ -16,6 +16,8 @@ export class SeenText {
   readonly #amounts = new Map<Element, Amount>()
   /** All that holds a part of the article, and that itself. */
   readonly #around: ReadonlySet<Element>
+  /** By what holds them. */
+  readonly #keptKinds = new Map<Element, ReadonlyMap<string, readonly Element[]>>()
 
   constructor(around: ReadonlySet<Element>) {
     this.#around = around
@@ -59,14 +61,19 @@ export class SeenText {
     if (other.localName === 'p') return this.amountOf(other).letters >= enoughLetters
     if (belonging.test(part.localName)) return belonging.test(other.localName)
     const isSameKind = other.localName === part.localName && other.className === part.className
-    return isSameKind && [other, part].every(isChapter)
+    const chapters = [other, part].filter(isChapter).length
+    // What leads into the sections has no heading.
+    return isSameKind && (chapters === 2 || (chapters === 1 && part.localName === 'section'))
   }
 
   isHeading(element: Element): boolean {
     const heading = element.matches(headings) ? element : element.querySelector(headings)
-    const { letters } = this.amountOf(element)
-    const isAll = heading !== null && letters > 0 && this.amountOf(heading).letters === letters
-    return isAll && !this.isCode(element)
+    if (!heading || this.isCode(element)) return false
+    const { letters, linked } = this.amountOf(heading)
+    const all = this.amountOf(element)
+    // Its number may stand beside it, as a link to it.
+    const beside = all.letters - letters
+    return letters > 0 && (beside === 0 || (beside < fewLetters && beside === all.linked - linked))
   }
 
   #isCaption(element: Element): boolean {
@@ -84,6 +91,19 @@ export class SeenText {
     return own > letters / 4
   }
 
+  /** Whether others of its kind beside it have been kept. */
+  isLikeKept(element: Element): boolean {
+    const { parentElement: holder, className } = element
+    if (!holder || !className) return false
+    let kinds = this.#keptKinds.get(holder)
+    if (!kinds) {
+      const kept = [...holder.children].filter((each) => this.#around.has(each))
+      kinds = Map.groupBy(kept, kindOf)
+      this.#keptKinds.set(holder, kinds)
+    }
+    return (kinds.get(kindOf(element))?.length ?? 0) > 1
+  }
+
   isCode(element: Element): boolean {
     const { letters, code } = this.amountOf(element)
     return code > letters / 3
@@ -94,27 +114,47 @@ export class SeenText {
     if (isOther(element)) return false
     const { letters, own, linked } = this.amountOf(element)
     if (letters === 0) return false
-    if (this.isCode(element)) return true
-    const isInKept = element.parentElement !== null && this.#around.has(element.parentElement)
-    if (isInKept && /^(dt|dd|li)$/.test(element.localName)) return true
-    if (this.#isCaption(element) || this.#isInSentence(element)) return true
+    if (this.isCode(element) || element.matches(notes) || this.#isLine(element)) return true
+    const isLikeKept = isChapter(element) && this.isLikeKept(element)
+    const isNamedChapter = isLikeKept || (element.id !== '' && isChapter(element))
+    const isTable = element.localName === 'table'
+    const mostLinked = element.localName === 'aside' ? 0.4 : isTable ? 0.95 : isNamedChapter ? 0.8 : 0.6
+    if (linked > letters * mostLinked) return this.#holdsOnlyText(element)
     const plain = letters - linked
-    const isParagraph = element.localName === 'p'
-    if (isParagraph && plain >= fewLetters && (isSentence(element) || own >= fewLetters + 3)) return true
-    const isNamedChapter = element.id !== '' && isChapter(element)
-    const mostLinked = element.localName === 'aside' ? 0.3 : isNamedChapter ? 0.8 : 0.6
-    if (linked > letters * mostLinked) return false
-    if (plain >= enoughLetters || isSentence(element)) return true
+    if (isLikeKept || isTable || plain >= enoughLetters || isSentence(element)) return true
     if (aboutNames.test(element.getAttribute('class') ?? '')) return false
-    if (isParagraph && plain >= fewLetters * 2) return true
+    const isParagraph = element.localName === 'p'
+    if ((isParagraph || own === letters) && plain >= fewLetters * 2) return true
     if (linked > letters * 0.3 && !isNamedChapter) return false
     if (isParagraph && plain >= fewLetters) return true
     const blocks = [...element.children].filter((child) => !child.matches(words))
     return belonging.test(element.localName) || blocks.some((block) => this.isText(block))
   }
+
+  #isLine(element: Element): boolean {
+    const { letters, own, linked } = this.amountOf(element)
+    const { localName: name, parentElement: holder } = element
+    if (holder && this.#around.has(holder)) {
+      const isParagraph = linked < letters && element.matches('p, :has(p)')
+      if (/^(dt|dd|li)$/.test(name) || (isParagraph && this.isLikeKept(holder))) return true
+    }
+    if (this.#isCaption(element) || this.#isInSentence(element)) return true
+    if (/^(p|td|li|dd)$/.test(name) && own >= fewLetters + 3) return true
+    return name === 'p' && letters - linked >= fewLetters && isSentence(element)
+  }
+
+  /** However many links there are in its lines, none is only a link. */
+  #holdsOnlyText(element: Element): boolean {
+    const filled = [...element.children].filter((child) => this.amountOf(child).letters > 0)
+    if (this.amountOf(element).own > 0 || filled.length === 0) return false
+    return filled.every((child) => this.plainLettersIn(child) > 0 && this.isText(child))
+  }
 }
 
 export const headings = 'h1, h2, h3, h4, h5, h6'
+/** Such as "Main article: …", which are mostly links. */
+const notes = '[role="note"]'
+const kindOf = ({ localName, className }: Element) => `${localName} ${className}`
 const captions = 'figcaption, [class*="caption" i]'
 function isChapter(element: Element): boolean {
   const heading = element.querySelector(headings)
@@ -127,12 +167,18 @@ export const flatText = ({ textContent }: Element) => (textContent ?? '').replac
 const sentences = 'p, li, dt, dd, td, blockquote, figcaption, h1, h2, h3, h4, h5, h6'
 const words = 'a, abbr, b, bdi, cite, code, em, i, kbd, q, s, small, span, strong, sub, sup, u, var'
 
-/** In the middle of a sentence, whatever its name. */
+/** In a sentence, whatever its name. */
 export function isWord(element: Element): boolean {
-  const { previousSibling: before, nextSibling: after, parentElement: holder } = element
-  if (!holder || !element.matches(words) || isUnseen(element)) return false
-  if (holder.childNodes.length === 1 && isWord(holder)) return true
-  return [before, after].every((node) => node instanceof Text && node.data.trim())
+  if (isUnseen(element)) return false
+  let hasText = false
+  for (let each = element; each.matches(words) && each.parentElement; each = each.parentElement) {
+    const { previousSibling: before, nextSibling: after } = each
+    const beside = [before, after].filter((node) => node instanceof Text && node.data.trim())
+    if (beside.length === 2) return true
+    hasText ||= beside.length > 0
+    if (hasText && each.parentElement.matches(sentences)) return true
+  }
+  return false
 }
 
 function isSentence({ textContent }: Element): boolean {
@@ -160,6 +206,7 @@ const otherParts = `nav, footer, form, button, input, select, textarea, script, 
 const otherNames =
   /comment|disqus|repl(y|ies)|shar(e|ing)|social|related|recommend|newsletter|subscri|promo|advert|\bads?\b|sponsored|cookie|consent|breadcrumb|pagination|pager|\bnav|navigation|\btoc|menu|tooltip|popup|modal|rating|login|sign-?up|footer|noprint|editsection/i
 export function belongsToPage(element: Element): boolean {
+  if (element.matches(notes)) return false
   const isNamed = element.localName !== 'a' && !element.hasAttribute(codeName)
   const isNamedSo = isNamed && otherNames.test(element.getAttribute('class') ?? '')
   return isNamedSo || element.matches(otherParts)

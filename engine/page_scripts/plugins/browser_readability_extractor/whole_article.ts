@@ -36,16 +36,21 @@ export class WholeArticle {
   #from = Infinity
   #to = -1
   #title: Element | undefined
+  readonly #notes = new Set<Element>()
   #waiting: Element[] = []
 
   /** Marks elements of the copy, which is about to be taken apart. */
   constructor(page: Document, copy: Document) {
     this.#page = copy
     const shown = [...page.querySelectorAll('body *')]
+    // Some pages stay hidden until their scripts have run.
+    const isSeen = shown.some((element) => element.matches('p') && element.checkVisibility(visibly))
     const isAllCode = monospace.test(getComputedStyle(page.body).fontFamily)
     for (const [at, element] of [...copy.querySelectorAll('body *')].entries()) {
       const original = shown[at]
-      if (!original?.checkVisibility({ visibilityProperty: true })) element.setAttribute(unseenName, '')
+      if (!original) break
+      if (drawsOther(original)) element.replaceChildren()
+      if (isSeen && !original.checkVisibility(visibly)) element.setAttribute(unseenName, '')
       else if (!isAllCode && monospace.test(getComputedStyle(original).fontFamily))
         element.setAttribute(codeName, '')
     }
@@ -85,6 +90,7 @@ export class WholeArticle {
       this.#markAround(element)
     }
     if (this.#to < 0) return
+    this.#findNotes()
     for (const element of found.querySelectorAll(`:not([${placeName}])`))
       this.#rewritten.add(flatText(element))
     for (const each of [body, found]) this.#seen.count(each)
@@ -94,19 +100,45 @@ export class WholeArticle {
       (heading) => placeOf(heading) < this.#from && this.#seen.amountOf(heading).letters > 0,
     )
     const highest = above.filter(({ localName }) => localName === 'h1')
-    this.#title = highest.find(isTitle) ?? above.find(isTitle)
+    const heading = highest.find(isTitle) ?? above.find(isTitle)
+    this.#title = heading ?? this.#findLine(isTitle)
     const start = this.#title ?? (highest.length === 1 ? highest[0] : undefined)
     if (start) this.#markAround(start.parentElement ?? start)
     const text = this.#text ?? heart
     const around = text.parentElement === body ? text : (text.parentElement ?? text)
     // Some manuals say what a page is about above its only heading.
-    const first = this.#title ?? around
+    const first = heading ?? around
     this.#from = Math.min(placeOf(first), placeOf(start ?? first))
     const holder = found.firstElementChild ?? found
     holder.replaceChildren(...this.#partsOf(body))
     for (const heading of this.#waiting) heading.remove()
     for (const name of [placeName, unseenName, codeName, otherName])
       for (const element of holder.querySelectorAll(`[${name}]`)) element.removeAttribute(name)
+  }
+
+  /** Some titles are only drawn as headings. */
+  #findLine(isTitle: (heading: Element) => boolean): Element | undefined {
+    return [...this.#page.querySelectorAll('div, p, span, strong')].findLast((line) => {
+      const { letters, own } = this.#seen.amountOf(line)
+      return placeOf(line) < this.#from && own > 0 && own === letters && isTitle(line)
+    })
+  }
+
+  /** Numbers and signs in the text point to notes, mostly below it, and notes back to the text. */
+  #findNotes(): void {
+    for (const mark of this.#page.querySelectorAll('a[href^="#"]')) {
+      const text = flatText(mark)
+      const leadsBack = backMark.test(text)
+      if (placeOf(mark) < this.#from || !(leadsBack || noteMark.test(text))) continue
+      const name = mark.getAttribute('href')?.slice(1) ?? ''
+      const target = this.#page.getElementById(name) ?? this.#page.getElementsByName(name)[0]
+      if (!target || placeOf(target) < this.#from || leadsBack !== placeOf(target) < placeOf(mark)) continue
+      const note = (leadsBack ? mark : target).closest('li, p, dd, td, div, aside')
+      if (!note || this.#around.has(note) || isOther(note)) continue
+      this.#notes.add(note)
+      this.#markAround(note)
+      this.#to = Math.max(this.#to, placeOf(note))
+    }
   }
 
   #markAround(element: Element): void {
@@ -130,8 +162,10 @@ export class WholeArticle {
 
   /** Of a manual, only the longest chapter is found, or a table: the others stand beside it. */
   #findText(heart: Element): Element | undefined {
+    const lost = [...heart.children].filter((child) => !this.#around.has(child) && this.#seen.isText(child))
+    const isWhole = hasChapters(heart) || lost.some((child) => this.#seen.isLikeKept(child))
     let part = heart
-    let text: Element | undefined
+    let text = isWhole ? heart : undefined
     for (let holder = part.parentElement; holder?.closest('body'); holder = holder.parentElement) {
       const others = [...holder.children].filter((child) => child !== part && this.#seen.isText(child))
       const isSmall = this.#seen.plainLettersIn(...others) > this.#seen.plainLettersIn(part)
@@ -167,7 +201,10 @@ export class WholeArticle {
     const part =
       kept && this.#seen.amountOf(kept).letters >= this.#seen.amountOf(element).letters
         ? kept
-        : this.#copyOf(element, { isTaken: isTaken || isLost, isInKept: isInKept || kept !== undefined })
+        : this.#copyOf(element, {
+            isTaken: isTaken || isLost || this.#notes.has(element),
+            isInKept: isInKept || kept !== undefined,
+          })
     if (isLost && this.#seen.isHeading(element)) this.#wait(part)
     else if (!isAround || part === kept) this.#waiting = []
     return part
@@ -203,6 +240,7 @@ export class WholeArticle {
   }
 }
 
+const visibly = { visibilityProperty: true }
 const monospace = /mono|courier|consol|menlo/i
 
 /** What finds the article ends a paragraph at these. */
@@ -229,6 +267,19 @@ function removeUnseenLabels(article: Element): void {
     const canBeOpened = element.localName !== 'summary' && element.closest('details:not([open])') !== null
     if (letters > 0 && letters < enoughLetters / 2 && !canBeOpened) element.remove()
   }
+}
+
+/** Such as "[12]", "b" or "*". */
+const noteMark = /^[[(]?(\d{1,3}|\p{L}|\*{1,3}|[†‡§])[\])]?$/u
+
+const backMark = /^[[(]?[\^↑↩↵⏎⤴]\ufe0e?[\])]?$/u
+
+/** Some elements show a mark in place of what they hold. */
+function drawsOther(element: Element): boolean {
+  if (!element.shadowRoot) return false
+  const range = element.ownerDocument.createRange()
+  range.selectNodeContents(element)
+  return range.getClientRects().length === 0
 }
 
 const placeOf = (element: Element) => Number(element.getAttribute(placeName))
