@@ -58,7 +58,7 @@ function tryToRead(source: string, link?: string): ReadScript | UserScriptProble
   const parsed = parseHeader(source)
   if (!parsed) return problems.noHeader()
   const base = parsed.downloadUrl ?? link
-  const whole = (url: string) => (URL.canParse(url) ? url : (URL.parse(url, base)?.href ?? url))
+  const whole = (url: string) => overHttps(URL.canParse(url) ? url : (URL.parse(url, base)?.href ?? url))
   const header = {
     ...parsed,
     requires: parsed.requires.map(whole),
@@ -70,6 +70,11 @@ function tryToRead(source: string, link?: string): ReadScript | UserScriptProble
   const sites = readSites(header)
   const isStarted = sites.included.length + sites.includedExpressions.length > 0
   return isStarted ? { header, sites } : problems.noSite({ line: sites.leftOut[0] })
+}
+
+/** Old scripts name libraries by `http:`, and all that still give these out do so over https too. */
+function overHttps(url: string): string {
+  return isTamperProof(url) ? url : url.replace(/^http:(?=\/\/[^/:]+\/)/i, 'https:')
 }
 
 export function requiredFiles(header?: ScriptHeader): readonly string[] {

@@ -78,7 +78,7 @@ test('what could not run is refused with its reason', async () => {
     [script('', '}); steal(); (function () {'), /Unexpected token/],
     [script('').replace('*://a.test/*', 'a.test'), /@match a\.test/],
     [script('').replace('match *://a.test/*', 'include /(/'), /@include \/\(\//],
-    [script('// @require http://a.test/library.js'), /https: http:\/\/a\.test/],
+    [script('// @require http://a.test:8080/library.js'), /https: http:\/\/a\.test:8080/],
   ]
   const tags: unknown[] = []
   for (const [source, reason] of cases) {
@@ -135,6 +135,12 @@ test('required files come first, are the ones named, and are fetched again when 
   assert.equal((await update()).updated, 1)
   assert.equal(await health(), 'healthy')
   assert.ok(code('https://a.test/')[0]?.startsWith(`;${library}\n;\n//`))
+})
+
+test('libraries that an old script names by http come over https', async () => {
+  const { install, manifests } = await testScripts()
+  await install(script('// @require http://libraries.invalid/old.js'))
+  assert.equal((await manifests())[0].diagnostic_message, 'https://libraries.invalid/old.js')
 })
 
 test('files beside a script are found there, also those for members only', async (t) => {
