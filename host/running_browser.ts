@@ -205,8 +205,9 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       incoming.close()
       endMemoryWatch()
       const tooLate = setTimeout(engine.kill, 10_000)
-      await openLink?.storeAll()
+      // Storing has the engine write its cookies down.
       if (pages) await inTime(1000, pages.keepSessionCookies()).catch(() => {})
+      await openLink?.storeAll()
       core.hand({ saving: 'ends' })
       await chromium?.close().catch(() => {})
       engine.transport.close()

@@ -239,3 +239,31 @@ test('bookmarks of another browser keep their folders, and those that are there 
     ],
   )
 })
+
+test('the history can go together with what sites have stored, and then nobody is signed in any more', async (t) => {
+  const cookies: (string | undefined)[] = []
+  const site = await startTestSite(t, {
+    '/': ({ headers }, response) => {
+      cookies.push(headers.cookie)
+      response
+        .writeHead(200, { 'content-type': 'text/html', 'set-cookie': 'in=yes; max-age=9999' })
+        .end(`<title>Mail</title><script>localStorage.visits = Number(localStorage.visits ?? 0) + 1</script>`)
+    },
+  })
+  const browser = await openTestBrowser(t, { size: { width: 1280, height: 800 }, urls: [site.url('/')] })
+  const { window, chromium } = browser
+  const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
+  const visits = () => page.evaluate(() => localStorage.visits)
+  await eventually(visits, '1')
+  for (const options of [[], ['browser-clear-data-sites']]) {
+    await pressKey(window, 'Control+h')
+    await press(window, 'history-clear-all', ...options, 'browser-clear-data-confirm')
+    await window.waitForSelector('::-p-text(Browsing data cleared)')
+    await press(window, 'browser-saved-page-close')
+    await pressKey(window, 'Control+r')
+    await eventually(() => cookies.length, options.length + 2)
+    await window.waitForSelector('::-p-text(Browsing data cleared)', { hidden: true })
+  }
+  assert.deepEqual(cookies, [undefined, 'in=yes', undefined])
+  await eventually(visits, '1')
+})

@@ -65,7 +65,7 @@ export const paneCards = {
     ['disableDesktopLayout', 'hideHomeEdit'],
   ],
   tabsPerformance: [['reduceMotion']],
-  privacy: [['pagePrivacy']],
+  privacy: [['pagePrivacy'], ['clearBrowsingData']],
   aiExtensions: [['disableAi', 'agentSettings', 'webExtensions', 'pluginManager']],
   advanced: [
     ['pageBehaviour', 'resetSettings'],

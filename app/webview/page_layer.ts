@@ -55,7 +55,7 @@ export interface PageElement extends HTMLElement {
   getAudioState(): Promise<boolean>
   setAudioMuted(isMuted: boolean): void
   /** Of all pages in its partition. */
-  clearData(since: { readonly since: number }, kinds: { readonly cookies: true }): Promise<void>
+  clearData(since: { readonly since: number }, kinds: Readonly<Record<string, true>>): Promise<void>
 }
 
 const pictureLimitMs = 2000

@@ -461,6 +461,12 @@ export class VexlanWebViewController {
     await this.#call(pageViewCommands.clearCache, {}, undefined)
   }
 
+  /** What sites have stored since then, sign-ins too. Of all pages that share the view's cookies. */
+  clearSiteData(sinceMs: number): Promise<void> {
+    const kinds = { cookies: true, fileSystems: true, indexedDB: true, localStorage: true } as const
+    return this.#element.clearData({ since: sinceMs }, kinds)
+  }
+
   /**
    * Marks all matches in the page and shows one of them, where possible above what is covered; `onFindResultReceived`
    * tells which of how many.

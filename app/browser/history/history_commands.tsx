@@ -19,7 +19,7 @@ export async function clearHistoryFromScreen(onBegin: () => void = () => {}): Pr
   if (!request) return
   onBegin()
   const window = store.get(activeWindowProvider)
-  const cleared = await clearHistory(request.range)
+  const cleared = await clearHistory(request.range, { withSites: request.clearSites })
   const closed =
     cleared.outcome === 'success' && request.closeAllTabs && window ? await closeAllTabs(window.id) : cleared
   if (closed.outcome === 'failure') showBrowserToast(CircleAlert, texts().clearFailed)

@@ -6,6 +6,7 @@ import { runWorkspaceAction } from '../../core_bridge/workspace/workspace_action
 import { store } from '../../platform/store.ts'
 import { forgetBlockedTrackers } from '../../settings/preferences/privacy_report.ts'
 import { clearWebEngineCache } from '../../webview/engine_cache.ts'
+import { clearSiteData } from '../../webview/site_data.ts'
 import { storedNavigationsProvider } from '../tabs/stored_history.ts'
 import { type HistoryVisitGroup, startOfDay } from './history_days.ts'
 
@@ -238,8 +239,11 @@ async function addressesIn(range: calls.HistoryClearRange): Promise<ForgottenAdd
 
 export type { HistoryClearRange } from '../../../protocol/history.ts'
 
-/** The engine's cache names the pages too. Nobody is signed out. */
-export async function clearHistory(timeRange: calls.HistoryClearRange): Promise<OperationResult<void>> {
+/** The engine's cache names the pages too. Nobody is signed out, unless what sites have stored goes as well. */
+export async function clearHistory(
+  timeRange: calls.HistoryClearRange,
+  { withSites = false } = {},
+): Promise<OperationResult<void>> {
   const addresses = await addressesIn(timeRange)
   const cleared = await runWorkspaceAction('history.clearHistory', calls.clearBrowserData, () => ({
     history,
@@ -251,6 +255,7 @@ export async function clearHistory(timeRange: calls.HistoryClearRange): Promise<
   tellForgotten(addresses)
   const sinceMs = Date.now() - calls.historyClearRangeMs[timeRange]
   return runRepositoryAction('history.clearEngineCache', async () => {
-    await Promise.all([clearWebEngineCache(), forgetBlockedTrackers(sinceMs)])
+    const sites = withSites && clearSiteData(Math.max(sinceMs, 0))
+    await Promise.all([clearWebEngineCache(), forgetBlockedTrackers(sinceMs), sites])
   })
 }

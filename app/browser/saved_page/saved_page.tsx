@@ -1,7 +1,9 @@
 /** Bookmarks and history as pages, and every way that leads there. */
 import { atom } from 'jotai'
-import { Bookmark, BookmarkCheck } from 'lucide-react'
-import { currentTranslations } from '../../l10n/l10n.ts'
+import { Bookmark, BookmarkCheck, ChevronRight } from 'lucide-react'
+import { SettingsRow } from '../../design/lists/SettingsRow.tsx'
+import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
+import { settingsRows } from '../../settings/settings_door.ts'
 import { syncedScreens } from '../../sync/synced_screens.ts'
 import {
   bookmarkByUrl,
@@ -33,6 +35,27 @@ onWindowCommand('showHistory', openHistoryPage)
 onWindowCommand('clearBrowsingData', () => clearHistoryFromScreen())
 onWindowCommand('addBookmark', saveActivePage)
 onWindowCommand('bookmarkAllTabs', bookmarkAllTabs)
+
+settingsRows.add('clearBrowsingData', {
+  Row: ClearBrowsingDataRow,
+  searchWords() {
+    const { clearTitle, clearSubtitle, clearHistoryTitle } = currentTranslations().settings.browserData
+    return [clearTitle, clearSubtitle, clearHistoryTitle]
+  },
+})
+
+function ClearBrowsingDataRow() {
+  const { clearTitle, clearSubtitle } = useTexts().settings.browserData
+  return (
+    <SettingsRow
+      title={clearTitle}
+      subtitle={clearSubtitle}
+      trailing={<ChevronRight aria-hidden size={14} color="var(--secondary-foreground)" />}
+      onTap={() => void clearHistoryFromScreen()}
+      data-testid="browser-settings-clear-data"
+    />
+  )
+}
 
 const isActivePageSaved = atom((get) => {
   const state = get(activeTabProvider)
