@@ -1,5 +1,6 @@
 import { Agent as HttpAgent, type IncomingMessage, request as openHttp } from 'node:http'
 import { Agent as HttpsAgent, request as openHttps } from 'node:https'
+import type { Socket } from 'node:net'
 import type { Duplex } from 'node:stream'
 import { getCACertificates, setDefaultCACertificates, type TLSSocket } from 'node:tls'
 import { urlToHttpOptions } from 'node:url'
@@ -139,8 +140,12 @@ class StaleLineError extends Error {}
 
 type AgentOptions = Parameters<HttpAgent['getName']>[0] & { readonly line: Line }
 
-/** Between two questions a line is kept for a moment. */
+/** Between two questions a line is kept for a moment, and longer where it takes long to get another one. */
 const keptMs = 5000
+const keptTimesAsLong = 5
+const longestKeptMs = 60_000
+
+const tookMs = new WeakMap<Duplex, number>()
 
 function keepLines<A extends HttpAgent>(agent: A, isSecure: boolean): A {
   const nameOf = agent.getName.bind(agent)
@@ -150,11 +155,24 @@ function keepLines<A extends HttpAgent>(agent: A, isSecure: boolean): A {
   }
   agent.createConnection = (options, onOpen) => {
     const { host, port, line } = options as unknown as { host: string; port: number; line: Line }
+    const begunAtMs = performance.now()
     openLine({ host, port: Number(port), isSecure }, line).then(
-      (socket) => onOpen?.(null, socket),
+      (socket) => {
+        tookMs.set(socket, performance.now() - begunAtMs)
+        onOpen?.(null, socket)
+      },
       (error) => onOpen?.(error, undefined as unknown as Duplex),
     )
     return undefined
+  }
+  const keep = agent.keepSocketAlive.bind(agent)
+  agent.keepSocketAlive = (socket) => {
+    const isKept = keep(socket)
+    const line = socket as Socket
+    const worthMs = Math.min(keptTimesAsLong * (tookMs.get(line) ?? 0), longestKeptMs)
+    // Less when the server has said that it waits less.
+    if (line.timeout === keptMs && worthMs > keptMs) line.setTimeout(worthMs)
+    return isKept
   }
   return agent
 }
