@@ -1,4 +1,4 @@
-import { atom, useAtomValue } from 'jotai'
+import { useAtomValue } from 'jotai'
 import {
   ChevronDown,
   ChevronLeft,
@@ -37,6 +37,7 @@ import { useBackButton } from './navigation/use_back_button.ts'
 import { setSideBarWidth, setToolbarHeight, titleBarHeightProvider, windowSizeProvider } from './page_area.ts'
 import { shareActivePage } from './sharing/share_page.tsx'
 import { SideBar } from './side_bar/SideBar.tsx'
+import { isSideBarOpenProvider } from './side_bar/side_bar_open.ts'
 import { TabStrip } from './tab_tiles/TabStrip.tsx'
 import { toolbarButtons } from './toolbar_buttons.ts'
 
@@ -46,7 +47,6 @@ interface DesktopToolbarProps {
 }
 
 const toolbarHeights = { alone: 52, withStrip: 82 } as const
-const isSideBarOpenProvider = atom(false)
 
 /** The desktop's bars above the page and, when wanted, beside it. */
 export function DesktopToolbar({ window, tabId }: DesktopToolbarProps) {

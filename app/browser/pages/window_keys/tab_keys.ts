@@ -2,6 +2,7 @@
 import type { PageReports } from '../../../../protocol/page_reports.ts'
 import { store } from '../../../platform/store.ts'
 import { desktopLayoutProvider } from '../../../webview/user_agent/user_agent.ts'
+import { isSideBarOpenProvider } from '../../chrome/side_bar/side_bar_open.ts'
 import { addressEditor } from '../../omnibox/omnibox.ts'
 import { presentationProvider } from '../../reader/presentation/presentation.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
@@ -25,6 +26,8 @@ onWindowCommand('closeTab', closeFrontTab)
 onWindowCommand('newTab', () => openStartPage(store.get(activeWindowProvider)))
 onWindowCommand('newWindow', () => {
   const opening = openWindow({ focus: true })
+  // It takes the place of the other one, whose tabs would seem lost.
+  if (store.get(desktopLayoutProvider)) store.set(isSideBarOpenProvider, true)
   typeInto(opening.then(({ outcome }) => (outcome === 'success' ? outcome : undefined)))
   return opening
 })
