@@ -2,7 +2,7 @@ import { type ActivityBlock, ActivityBlockContent as Block } from '../../../prot
 import type { ClozeExercise, ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 import { asksForSentence, ownQuestionsOf } from '../making/questions_of_passage.ts'
-import { isPart } from './parts.ts'
+import { isPart } from './names_of_parts.ts'
 import { sentencesIn, sentencesToAsk } from './sentences.ts'
 import { questionOfStep, wordsOfBlocks } from './words_of_blocks.ts'
 

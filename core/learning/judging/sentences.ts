@@ -34,7 +34,7 @@ export const isWholeSentence = (sentence: string) =>
 
 /** Its beginning was a formula, a footnote's number or within a bracket, a bracket is left open, or it has answers to choose from. */
 const isTorn =
-  /^(?:[A-H]\s*[、.．)）]|(?:参考)?答案?[:：]|Answers?:|.*[（(]\s*[）)]|.*(?:[（(）)]|\p{Script=Han})\s*[A-E]\s*[.．、]?$|所[示述]|[\p{Sm}/]|\d{1,2}(?:\p{Ll}|\s*[+−=×/<>≤≥])|[^(（]{3,}[)）]|[^(（]+[(（][^)）]*$)/u
+  /^(?:[*@&#|\\{]|的(?!确)|.*\p{Script=Han}\d{1,2}[.、]$|[A-H]\s*[、.．)）]|(?:参考)?答案?[:：]|Answers?:|.*[（(]\s*[）)]|.*(?:[（(）)]|\p{Script=Han})\s*[A-E]\s*[.．、]?$|所[示述]|[\p{Sm}/]|\d{1,2}(?:\p{Ll}|\s*[+−=×/<>≤≥])|[^(（]{3,}[)）]|[^(（]+[(（][^)）]*$)/u
 
 /** Of a listing that a PDF or a page shows as text. */
 export const isCode =
@@ -42,13 +42,13 @@ export const isCode =
 
 /** A formula that can't be read leaves one: "if denotes the mean of , then". */
 const hasHole =
-  /\$\$|__|\p{Ll} {2}\p{Ll}| {2}[,.，]|https?:|©|[Cc]opyright \d|\u3000{2}|\p{L} [.,](?: |$)|[(（] ?[,，]|[\d.] ?\. ?\.$|\d \.$|(?:(?<![\p{L}\d])\S{1,2}|\p{Script=Han}) !$|[\ufffd︷︸]|\s\|\s|\s{4}|\p{Script=Han} [，。、；]| \p{Script=Han} \p{Script=Han}|[，,] ?=/u
+  /\$\$|__|\p{Ll} {2}\p{Ll}|[a-z] {1,2},| {2}[.，]|(?<!\S)(?:\p{Script=Latin} ){3}|https?:|©|[Cc]opyright \d|\u3000{2}|\p{L} [.,](?: |$)|[(（] ?[,，]|[\d.] ?\. ?\.$|\d \.$|(?:(?<![\p{L}\d])\S{1,2}|\p{Script=Han}) !$|[\ufffd︷︸]|\s\|\s|\s{4}|\p{Script=Han} [，。、；]| \p{Script=Han} \p{Script=Han}|[，,] ?=/u
 
 export const wholeSentencesIn = (text: string) => sentencesIn(text).filter(isWholeSentence)
 
 /** It needs what was said before. */
 export const goesOn =
-  /^(?:[这那它他她但而即]|所以|因此|因为|好的|在[上这]|我们|接下来|现在|例如|比如|同样|此外|另外|然而|首先|其次|最后|注意|如[上下图]|由此|其中|(?:However|Thus|Therefore|Hence|Moreover|Furthermore|Instead|Finally|For (?:example|instance)|Similarly|Also|In (?:this|these|other|contrast|particular|addition)|As (?:we|discussed|mentioned)|Second|Third|Next|Note|Unfortunately|Indeed|Specifically|Hi|Hello|Welcome|All right|Okay|OK|Yeah|Yes|No|Oh|Sure|Right|Good|Exactly|Thanks?|Let|Is it|What was|Here|So|Well|And|But|Or|Now|Then|Because|This|That|These|Those|There|It|They|He|She|We|I|You)(?!\p{L}))/u
+  /^(?:[这那它他她但而即也就还并又则]|是(?![否非])|或者|包括|所以|因此|因为|好的|在[上这]|我们|接下来|现在|例如|比如|同样|此外|另外|然而|首先|其次|最后|注意|如[上下图]|由此|其中|(?:However|Thus|Therefore|Hence|Moreover|Furthermore|Instead|Finally|For (?:example|instance)|Similarly|Also|In (?:this|these|other|contrast|particular|addition)|As (?:we|discussed|mentioned)|Second|Third|Next|Note|Unfortunately|Indeed|Specifically|Hi|Hello|Welcome|All right|Okay|OK|Yeah|Yes|No|Oh|Sure|Right|Good|Exactly|Thanks?|Let|Is it|What was|Here|So|Well|And|But|Or|Now|Then|Because|This|That|These|Those|There|It|They|He|She|We|I|You)(?!\p{L}))/u
 
 const breaksOff =
   /(?:[,:;–—(（，：；、-]|\s(?:an?|the|of|to|in|on|at|by|for|from|with|and|or|but|that|than|if|because|as|is|are|be|when|where|which|who|we|not)|[的和与或是在为把被将从对])$/iu
@@ -86,6 +86,8 @@ const bySentence = new Intl.Segmenter('en', { granularity: 'sentence' })
 /** The segmenter takes the full stop of a title or an initial for the end, where a name follows. */
 const endsWithAbbreviation =
   /(?<![\p{L}\p{N}°'’])(?:(?:\p{L}\. ?)*\p{L}|Dr|Mr|Mrs|Ms|Prof|St|vs|cf|al|Figs?|Eq|Vol|approx|ca|pp|eds?|Inc|Ltd|Corp)\.\s+$/u
+/** Names are written so: "达达拜.瑙罗吉". */
+const isNameBegun = /(?:^|[\s：:，,、；;.])\p{Script=Han}{1,4}\.$/u
 /** The number of a point. */
 const isNumber = /^\s*\d{1,3}[.．]\s*$/
 /** Elsewhere it is an answer. */
@@ -102,6 +104,7 @@ function sentencesOfParagraph(paragraph: string): readonly string[] {
     const goesOn =
       endsWithAbbreviation.test(last) ||
       isNumber.test(last) ||
+      isNameBegun.test(last) ||
       (endsWithNumberSign.test(last) && /^\d/.test(segment))
     if (goesOn) sentences[sentences.length - 1] = last + segment
     else if (opening) sentences.splice(-1, 1, last.slice(0, -opening.length), opening + segment)

@@ -1,5 +1,5 @@
 import type { LearningPassage } from '../../../protocol/learning/materials.ts'
-import { partOf } from '../judging/parts.ts'
+import { partOf, saysOfWhat } from '../judging/names_of_parts.ts'
 import { isDate } from '../reading/dates.ts'
 import { firstWordsOf } from './card_by_rule.ts'
 import { isTitle, placeOf, saysSomething } from './said_in_passages.ts'
@@ -15,12 +15,16 @@ export function titlesOf(groups: readonly (readonly LearningPassage[])[]): strin
   )
   const counts = new Map<string, number>()
   for (const first of firsts) counts.set(placeOf(first), (counts.get(placeOf(first)) ?? 0) + 1)
+  const tops = Map.groupBy(firsts, ({ materialName }) => materialName)
+  /** What all of a text stands below is its title. */
+  const isTitled = ({ materialName, headings }: LearningPassage) =>
+    tops.get(materialName)?.every((other) => other.headings[0] === headings[0]) === true
   const names = new Map<string, string>()
   const taken = new Set<string>()
   const parts = new Map<string, number>()
   return firsts.map((first) => {
     const place = placeOf(first)
-    const name = names.get(place) ?? newName(first, taken)
+    const name = names.get(place) ?? newName(first, isTitled(first), taken)
     names.set(place, name)
     taken.add(name)
     const part = (parts.get(place) ?? 0) + 1
@@ -31,14 +35,28 @@ export function titlesOf(groups: readonly (readonly LearningPassage[])[]): strin
 }
 
 /** Each chapter may have an "Introduction". Who keeps a diary knows an entry by its first words. */
-function newName({ materialName, headings, text }: LearningPassage, taken: ReadonlySet<string>): string {
+function newName(
+  { materialName, headings, text }: LearningPassage,
+  isTitled: boolean,
+  taken: ReadonlySet<string>,
+): string {
   const above = [nameOfFile(materialName), ...headings]
-  const heading = above.pop() as string
+  const heading = withoutRemarks(above.pop() as string)
   if (isDate.test(heading)) return `${heading} · ${firstWordsOf(text)}`
   const inChapters = above.toReversed().map((chapter) => `${chapter} · ${heading}`)
-  const names = [heading, ...inChapters, [...above, heading].join(' · ')]
+  const isClear =
+    headings.length < (isTitled ? 3 : 2) ||
+    saysOfWhat(heading) ||
+    !saysOfWhat(above.at(-1) ?? '') ||
+    /^(?:abstract|摘\s*要)$/i.test(heading)
+  const names = [...(isClear ? [heading] : []), ...inChapters, [...above, heading].join(' · ')]
   return names.find((name) => !taken.has(name)) ?? (names.at(-1) as string)
 }
+
+const longName = 30
+/** Who writes much into a heading puts it between brackets. */
+const withoutRemarks = (heading: string) =>
+  heading.length <= longName ? heading : heading.replace(/\s*（[^（）]*(?:）|$)/g, '') || heading
 
 /** Files of captions say their language, too, and where the film is. */
 const nameOfFile = (name: string) =>

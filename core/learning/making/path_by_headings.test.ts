@@ -189,7 +189,7 @@ test('what every chapter has is named with its chapter', () => {
   )
   assert.deepEqual(
     path.map(({ title }) => title),
-    ['Aim', 'Result', 'Waves · Aim', 'Waves · Result', 'Wind · Aim', 'Wind · Result'],
+    ['Tides · Aim', 'Tides · Result', 'Waves · Aim', 'Waves · Result', 'Wind · Aim', 'Wind · Result'],
   )
 })
 

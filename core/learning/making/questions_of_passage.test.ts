@@ -23,7 +23,7 @@ test('without a model a passage is asked what it says, and one that says too lit
     })
     return { byRule, card: ConceptCard.parse(card) }
   }
-  const { card } = ask(ice, 'Rivers deposit sediment.', 'Wind moves sand around.')
+  const { card } = ask(ice, 'Rivers deposit sediment downstream.', 'Wind moves sand around.')
   const { cloze, diagnosticOptions, correctOptionId, stepBugSpotter } = card
   assert.equal(
     cloze.template,
@@ -33,7 +33,7 @@ test('without a model a passage is asked what it says, and one that says too lit
     [cloze.answers, cloze.distractors],
     [
       ['mountains', 'glacier'],
-      ['sediment', 'moves'],
+      ['downstream', 'moves'],
     ],
   )
   const right = diagnosticOptions.find(({ id }) => id === correctOptionId)

@@ -1,6 +1,6 @@
 import type { ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
-import { wholeOf } from '../judging/parts.ts'
+import { saysOfWhat, wholeOf } from '../judging/names_of_parts.ts'
 import { gapsIn, goesOn, keyWordsIn, sentencesToAsk, wholeSentencesIn } from '../judging/sentences.ts'
 import { wordsOfBlocks } from '../judging/words_of_blocks.ts'
 import { isDate } from '../reading/dates.ts'
@@ -27,7 +27,8 @@ export function withQuestionsOfPassage(card: ConceptCard, passage: Passage): Con
   const sentences = sentencesToAsk(text)
   const asked = { ...passage, title: wholeOf(title) }
   const foreign = foreignSentences(passage)
-  const own = saysOfWhat(asked.title) ? standingAlone(text) : []
+  // What was written on a day in May, nobody can know.
+  const own = saysOfWhat(asked.title) && !isDate.test(asked.title) ? standingAlone(text) : []
   return {
     ...card,
     hookQuestion: words.hook(title),
@@ -43,13 +44,6 @@ export function withQuestionsOfPassage(card: ConceptCard, passage: Passage): Con
       foreign.length > 0 && { stepBugSpotter: strangerAmong(own, foreign, asked, words) }),
   }
 }
-
-/** What is from a summary, or from a day in May, nobody can know. */
-const saysOfWhat = (title: string) =>
-  !isDate.test(title) &&
-  !/^(?:[\dIVX]+(?:\.\d+)*\.? ?)?(?:abstract|overview|introduction|background|motivation|preliminaries|examples?|exercises?|practice|review|discussion|summary|conclusions?|epilogue|摘\s*要|概述|引言|绪论|前言|背景|例题?|示例|练习|复习|讨论|小结|总结|结论|本章小结)$/i.test(
-    title,
-  )
 
 interface Foreign {
   readonly sentence: string
@@ -74,7 +68,7 @@ const stemOf = (word: string) => word.toLowerCase().slice(0, 5)
 
 /** Neither a scrap, such as a title within the text, nor half a page. */
 const canStandAlone = (sentence: string) =>
-  sentence.length <= 200 && /(?:\S+\s+){2}\S|\p{Script=Han}.*(?:\p{Script=Han}.*){5}/u.test(sentence)
+  sentence.length <= 200 && /(?:\S+\s+){3}\S|(?:\p{Script=Han}.*){8}/u.test(sentence)
 
 /** Rather those that need nothing before them. */
 function standingAlone(text: string): readonly string[] {
