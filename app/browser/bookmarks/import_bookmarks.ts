@@ -1,13 +1,14 @@
 import { BookmarkCheck, CircleAlert } from 'lucide-react'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
 import { pair } from '../../l10n/l10n.ts'
+import { chooseFile } from '../../platform/choose_file.ts'
 import { importBookmarks } from './bookmarks.ts'
 import { readExportedBookmarks } from './exported_bookmarks.ts'
 import { sayBookmarkFailure } from './node_actions.tsx'
 
 /** Asks for the file that another browser has written. */
 export async function importBookmarkFile(): Promise<void> {
-  const file = await chooseFile()
+  const file = await chooseFile('.html,.htm,text/html')
   if (!file) return
   const found = readExportedBookmarks(await file.text())
   if (found.length === 0) {
@@ -19,15 +20,4 @@ export async function importBookmarkFile(): Promise<void> {
   const count = result.value
   const added = count === 1 ? '1 bookmark' : `${count} bookmarks`
   showBrowserToast(BookmarkCheck, pair(`已导入 ${count} 个书签。`, `Imported ${added}.`))
-}
-
-function chooseFile(): Promise<File | undefined> {
-  const input = document.createElement('input')
-  input.type = 'file'
-  input.accept = '.html,.htm,text/html'
-  return new Promise((resolve) => {
-    input.onchange = () => resolve(input.files?.[0])
-    input.oncancel = () => resolve(undefined)
-    input.click()
-  })
 }

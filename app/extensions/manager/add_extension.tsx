@@ -6,6 +6,7 @@ import { SettingsSection } from '../../design/lists/SettingsSection.tsx'
 import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
 import { appLocaleProvider, currentTranslations, useTexts } from '../../l10n/l10n.ts'
+import { chooseFile } from '../../platform/choose_file.ts'
 import { store } from '../../platform/store.ts'
 import { showExtensionError } from '../extension_errors.ts'
 import { installReadPackage } from '../installs/install_files.ts'
@@ -58,20 +59,9 @@ function Ways() {
   )
 }
 
-function pickPackage(): Promise<File | undefined> {
-  const input = document.createElement('input')
-  input.type = 'file'
-  input.accept = '.crx,.zip'
-  return new Promise((resolve) => {
-    input.addEventListener('change', () => resolve(input.files?.[0]))
-    input.addEventListener('cancel', () => resolve(undefined))
-    input.click()
-  })
-}
-
 async function importPackage(): Promise<void> {
   try {
-    const file = await pickPackage()
+    const file = await chooseFile('.crx,.zip')
     if (!file) return
     const content = new Uint8Array(await file.arrayBuffer())
     await installReadPackage(

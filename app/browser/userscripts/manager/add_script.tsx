@@ -5,6 +5,7 @@ import { showGlassSheet } from '../../../design/overlays/GlassPopupSheet.tsx'
 import { glassModalStack } from '../../../design/overlays/overlay_stack.ts'
 import { useDismissEnclosingSheet } from '../../../design/overlays/sheet_scope.ts'
 import { currentTranslations, useTexts } from '../../../l10n/l10n.ts'
+import { chooseFile } from '../../../platform/choose_file.ts'
 import { startRecord } from '../../../platform/start_record.ts'
 import { store } from '../../../platform/store.ts'
 import { activeWindowProvider, openTab } from '../../workspace/workspace.ts'
@@ -68,18 +69,7 @@ const begin: Readonly<Record<UserScriptSource, () => Promise<void>>> = {
     glassModalStack.closeAll()
   },
   async file() {
-    const file = await chooseScriptFile()
+    const file = await chooseFile('.js,text/javascript,application/javascript,text/plain')
     if (file) await openUserScriptEditor({ loadSource: () => file.text() })
   },
-}
-
-function chooseScriptFile(): Promise<File | undefined> {
-  const input = document.createElement('input')
-  input.type = 'file'
-  input.accept = '.js,text/javascript,application/javascript,text/plain'
-  return new Promise((resolve) => {
-    input.onchange = () => resolve(input.files?.[0])
-    input.oncancel = () => resolve(undefined)
-    input.click()
-  })
 }
