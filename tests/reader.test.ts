@@ -42,7 +42,7 @@ const untilRead = (window: Page, text: RegExp) =>
     (source) => {
       const pages = document.querySelectorAll<HTMLElement>('[data-testid^="reader-page-"]:not([inert] *)')
       const read = Array.from(pages, (page) => page.firstElementChild?.textContent).join(' ')
-      return new RegExp(source).test(read) && read
+      return new RegExp(source, 's').test(read) && read
     },
     {},
     text.source,
@@ -162,6 +162,18 @@ test('an article opens although its page waits for a script that never comes', a
   await window.waitForSelector('[data-testid="reader-preparing"]')
   await untilRead(window, /The river/)
   await window.waitForSelector('[data-testid="reader-preparing"]', { hidden: true })
+})
+
+test('a picture that is lost leaves its room to the text', async (t) => {
+  const paragraph = '<p>The river had been low all summer, and nobody in the valley thought much of it.</p>'
+  const picture = '<img src="/gone" width="400" height="390" alt="The wheel">'
+  const site = await startTestSite(t, {
+    '/': `<!doctype html><title>Low water</title><article>${paragraph.repeat(3)}${picture}<p>Behind it.</p>${paragraph.repeat(30)}</article>`,
+  })
+  const { window } = await sharedBrowser(t, { urls: [site.url('/')], size: phone })
+  await openReader(window)
+  // All on the first page.
+  await untilRead(window, /^Low water.*The wheel.*Behind it/)
 })
 
 test('no reader opens over another page than the one it was asked for', async (t) => {

@@ -1,4 +1,4 @@
-import { type CSSProperties, memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, memo, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { drawText } from './draw_text.ts'
 import { footerHeight, type ReaderLayout } from './lay_out_article.ts'
@@ -104,10 +104,17 @@ interface ArticleImageProps {
 function ArticleImage({ session, url, description, style }: ArticleImageProps) {
   const texts = useTexts().browser.reader
   const [source, setSource] = useState<string | 'failed'>()
+  const tell = (isMissing: boolean) => {
+    if (isMissing) setSource('failed')
+    session.noteImage(url, isMissing)
+  }
+  const fail = useEffectEvent(() => tell(true))
   useEffect(() => {
     let isWanted = true
-    const show = (found: string) => isWanted && setSource(found)
-    session.images.find(url).then(show, () => show('failed'))
+    session.images.find(url).then(
+      (found) => isWanted && setSource(found),
+      () => isWanted && fail(),
+    )
     return () => {
       isWanted = false
     }
@@ -121,7 +128,15 @@ function ArticleImage({ session, url, description, style }: ArticleImageProps) {
   }
   return (
     <div className={styles.image} style={style} data-loading={!source || undefined}>
-      {source && <img src={source} alt={description} draggable={false} onError={() => setSource('failed')} />}
+      {source && (
+        <img
+          src={source}
+          alt={description}
+          draggable={false}
+          onLoad={() => tell(false)}
+          onError={() => tell(true)}
+        />
+      )}
     </div>
   )
 }

@@ -61,8 +61,17 @@ export function pageFormatOf(look: ReaderLook, area: AreaSize): PageFormat {
 
 /** Other colours need no other pages. */
 export function needsOtherPages(one: PageFormat | undefined, other: PageFormat): boolean {
-  const keyOf = ({ width, height, pagesPerSpread, textScale, look }: PageFormat) =>
-    [width, height, pagesPerSpread, textScale, look.fontSize, look.lineHeight, look.font].join()
+  const keyOf = ({ width, height, pagesPerSpread, textScale, look, missingImages = new Set() }: PageFormat) =>
+    [
+      width,
+      height,
+      pagesPerSpread,
+      textScale,
+      look.fontSize,
+      look.lineHeight,
+      look.font,
+      ...missingImages,
+    ].join()
   return !one || keyOf(one) !== keyOf(other)
 }
 

@@ -24,6 +24,8 @@ export interface PageMeasures {
   readonly width: number
   readonly height: number
   readonly fontSize: number
+  /** Addresses of images that can't be had: they only say what they would show. */
+  readonly missingImages?: ReadonlySet<string>
 }
 
 /** Lengths in the browser are rounded. */
@@ -32,7 +34,7 @@ const tolerance = 0.01
 /** Gives one page after the other. Each is laid out when it is asked for. */
 export function* paginateReaderDocument(
   { blocks }: Pick<ReaderDocument, 'blocks'>,
-  { width, height, fontSize }: PageMeasures,
+  { width, height, fontSize, missingImages }: PageMeasures,
   linesOf: (blockIndex: number) => BlockLines,
 ): Generator<ReaderPageContent, void> {
   const page = new GrowingPage(height, 0.55 * fontSize)
@@ -40,7 +42,8 @@ export function* paginateReaderDocument(
     const { length } = block.text
     if (block.imageUrl) {
       const shownWidth = Math.min(width, block.imageWidth ?? width)
-      const imageHeight = Math.min(shownWidth / block.aspectRatio, 0.65 * height)
+      const highest = missingImages?.has(block.imageUrl) ? 3 * fontSize : 0.65 * height
+      const imageHeight = Math.min(shownWidth / block.aspectRatio, highest)
       while (imageHeight > page.room && !page.isEmpty) yield page.finish()
       page.add({ block, start: 0, end: length, height: imageHeight })
       continue

@@ -50,6 +50,9 @@ interface ReaderPager {
 
 const revealMs = 650
 const saveDelayMs = 600
+const pagesAhead = 6
+/** Mostly several are missing. */
+const imagesDelayMs = 200
 
 /** An article open in the reader of one tab. It lasts while others are in front, with everything about it. */
 export class ReaderSession {
@@ -81,6 +84,8 @@ export class ReaderSession {
   #area: AreaSize | undefined
   #format: PageFormat | undefined
   #saveTimer: ReturnType<typeof setTimeout> | undefined
+  readonly #missingImages = new Set<string>()
+  #imagesTimer: ReturnType<typeof setTimeout> | undefined
   /** They asked for it before all pages were there. */
   #wantsEnd = false
   /** Somebody has been told that the place can't be saved, and wants to leave all the same. */
@@ -135,7 +140,8 @@ export class ReaderSession {
   layOut(area = this.#area): void {
     if (!area) return
     this.#area = area
-    const format = pageFormatOf(store.get(readerPreferencesProvider), area)
+    const missingImages = new Set(this.#missingImages)
+    const format = { ...pageFormatOf(store.get(readerPreferencesProvider), area), missingImages }
     const before = this.#format
     this.#format = format
     if (!needsOtherPages(before, format)) {
@@ -158,9 +164,29 @@ export class ReaderSession {
     })
   }
 
+  /** An image that can't be had leaves its room to the text, until it can. */
+  noteImage(url: string, isMissing: boolean): void {
+    if (this.#missingImages.has(url) === isMissing) return
+    if (isMissing) this.#missingImages.add(url)
+    else this.#missingImages.delete(url)
+    clearTimeout(this.#imagesTimer)
+    this.#imagesTimer = setTimeout(() => this.layOut(), imagesDelayMs)
+  }
+
+  /** Before the person turns to them: without one, its page may hold other text. */
+  #loadNextImages(): void {
+    const { layout, page } = this.state
+    for (const { block } of layout?.pages.slice(page, page + pagesAhead).flat() ?? []) {
+      const { imageUrl } = block
+      if (imageUrl && !this.#missingImages.has(imageUrl))
+        this.images.find(imageUrl).catch(() => this.noteImage(imageUrl, true))
+    }
+  }
+
   #takePages(layout: ReaderLayout): void {
     const page = spreadStart(readerPageOfOffset(layout.pages, this.#offset), layout)
     this.update({ layout, page, layoutError: undefined })
+    this.#loadNextImages()
     this.#show()
     if (this.#wantsEnd && layout.isWhole) this.goToEnd()
   }
@@ -178,6 +204,7 @@ export class ReaderSession {
     if (!layout) return
     this.#offset = offset ?? firstOffsetOf(layout.pages[page] ?? [])
     if (page !== this.state.page) this.update({ page })
+    this.#loadNextImages()
     this.#saveSoon()
   }
 
@@ -277,6 +304,7 @@ export class ReaderSession {
   /** Its tab is about to show something else, or has closed. */
   end(): void {
     this.savePending()
+    clearTimeout(this.#imagesTimer)
     this.#ending.abort()
     this.#format = undefined
     this.mounted.resolve(false)
