@@ -78,7 +78,7 @@ export function DesktopToolbar({ window, tabId }: DesktopToolbarProps) {
 }
 
 function toggleSideBar(): void {
-  store.set(isSideBarOpenProvider, (isOpen) => !isOpen)
+  store.set(isSideBarOpenProvider, !store.get(isSideBarOpenProvider))
 }
 
 function Controls({
