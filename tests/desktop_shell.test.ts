@@ -96,6 +96,11 @@ test('a mouse at rest closes one tab after the other; once it has left, the othe
     const { left, right, top, bottom } = cross.getBoundingClientRect()
     return { x: (left + right) / 2, y: (top + bottom) / 2, width: tile.clientWidth }
   })
+  // A finger can't see the cross there.
+  await window.touchscreen.tap(x, y)
+  await window.waitForSelector('[data-active="true"] ::-p-text(Page /2)')
+  await window.locator('[data-testid^="tab-"] ::-p-text(Page /6)').click()
+  await window.waitForSelector('[data-active="true"] ::-p-text(Page /6)')
   await window.mouse.move(x, y)
   for (const path of ['/2', '/3', '/4']) {
     await window.waitForFunction(

@@ -73,6 +73,10 @@ export function TabTile({
     onClosing?.()
     run(closeTab(tabId))
   }
+  const open = () => run(openTab(tabId))
+  /** A finger sees the cross only in the tab in front. */
+  const pressCross = ({ nativeEvent }: MouseEvent<HTMLButtonElement, PointerEvent>) =>
+    nativeEvent.pointerType === 'touch' && !isActive ? open() : close()
   /** The same that its card has. */
   const openMenu = (event: MouseEvent<HTMLButtonElement, PointerEvent>) => {
     event.preventDefault()
@@ -102,7 +106,7 @@ export function TabTile({
         type="button"
         className={styles.open}
         aria-current={isActive}
-        onClick={() => run(openTab(tabId))}
+        onClick={open}
         onContextMenu={openMenu}
       >
         <span className={styles.name}>
@@ -116,7 +120,7 @@ export function TabTile({
         type="button"
         className={styles.close}
         aria-label={`${texts.desktopChrome.closeTab}: ${label}`}
-        onClick={close}
+        onClick={pressCross}
       >
         <X size={12} aria-hidden />
       </button>
