@@ -43,6 +43,10 @@ export const proxySignIn = {
     takes: record('ProxyQuestion', { proxy: text, isWrong: bool }),
   }),
   isNeeded: proxySignInMethod('isNeeded', { takes: text, gives: bool }),
+  /** Whether one stands before this address. */
+  isOnWayTo: proxySignInMethod('isOnWayTo', { takes: text, gives: bool }),
+  /** Whether that one has let somebody in for a password. */
+  isDoneFor: proxySignInMethod('isDoneFor', { takes: text, gives: bool }),
   /** For what a page loads. */
   find: proxySignInMethod('find', {
     takes: record('HeldByProxy', { host: text, port: int32, refused: optional(HttpAuthResponse) }),
