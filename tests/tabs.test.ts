@@ -394,6 +394,29 @@ test('an address asked for while another page is just arriving is reached', asyn
     await new Promise((resolve) => setTimeout(resolve, waitedMs))
     await shared.load(site.url('/second'))
   }
+
+  // Of a new tab's first page the engine may tell only when the next one has been asked for.
+  for (let waitedMs = 0; waitedMs < 120; waitedMs += 10) {
+    const opened = await shared.run(async (url) => {
+      const { windowId } = testTabs.tabInFront().state
+      const tab = await testTabs.openTab({ windowId, url, focus: true })
+      return tab.outcome === 'success' ? tab.value : ''
+    }, site.url('/first'))
+    await new Promise((resolve) => setTimeout(resolve, waitedMs))
+    await shared.load(site.url('/second'))
+    const steps = () =>
+      shared.run(
+        (id) =>
+          testTabs
+            .findTab(id)
+            ?.state.history.entries.map(({ url }) => url)
+            .join(),
+        opened,
+      )
+    // The engine itself forgets a page that was left before it was there.
+    await eventually(steps, /^([^,]+first,)?[^,]+second$/)
+    await shared.run((id) => testTabs.closeTab(id), opened)
+  }
 })
 
 test('nothing of a closed page stays in the window', async (t) => {

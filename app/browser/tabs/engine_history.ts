@@ -29,6 +29,8 @@ export interface ReopenedEntry {
   readonly isBehind?: boolean
   /** What is there in its place is the page of a load that failed. */
   readonly isFallback?: boolean
+  /** Something else has been asked for since. */
+  readonly isLeft?: boolean
 }
 
 export interface EngineReport {
@@ -147,10 +149,10 @@ class Follower implements FollowedHistory {
   #reopenedIndex(item: WebHistoryItem): number | undefined {
     const { reopened } = this.#report
     if (!reopened || this.hasReopened) return undefined
+    const { url: wanted, hasCommitted, isLeft } = reopened
     const isAskedFor =
-      this.#before.length === 0 ||
-      [item.url, item.originalUrl].some((url) => isSameNavigationTarget(url, reopened.url)) ||
-      (reopened.hasCommitted && item === this.#shown)
+      [item.url, item.originalUrl].some((url) => isSameNavigationTarget(url, wanted)) ||
+      (!isLeft && (this.#before.length === 0 || (hasCommitted && item === this.#shown)))
     if (!isAskedFor) return undefined
     this.hasReopened = true
     return reopened.index

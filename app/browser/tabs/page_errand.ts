@@ -20,6 +20,8 @@ export class PageErrand {
   requested: PageRequest | undefined
   reopened: ReopenedEntry | undefined
   #step: number | undefined
+  /** The next page was asked for before the engine had told where this one stands. It may still come. */
+  #unlisted: ReopenedEntry | undefined
   /** Whether the latest load that has begun has given a document, be it only that of an error. */
   hasCommitted = true
   /** The other address is loaded once the engine has listed the one that failed. */
@@ -27,6 +29,9 @@ export class PageErrand {
 
   /** What was on its way before ends without a say. */
   begin(destination?: Destination): void {
+    const isNewStep = destination !== undefined && 'requested' in destination
+    if (!isNewStep) this.#unlisted = undefined
+    else if (this.reopened) this.#unlisted = { ...this.reopened, isLeft: true }
     this.requested = undefined
     this.reopened = undefined
     this.#step = undefined
@@ -51,13 +56,21 @@ export class PageErrand {
 
   /** The engine has told where the page stands. */
   onListed({ hasReopened }: { readonly hasReopened: boolean }): void {
-    if (hasReopened) this.reopened = undefined
+    if (hasReopened && !this.#unlisted) this.reopened = undefined
+    this.#unlisted = undefined
     this.#step = undefined
+  }
+
+  /** The entry whose page the engine lists next. */
+  get comingEntry(): ReopenedEntry | undefined {
+    return this.#unlisted ?? this.reopened
   }
 
   /** The history has lost as many entries at its beginning. */
   forgetOldest(count: number): void {
-    this.reopened = this.reopened && { ...this.reopened, index: this.reopened.index - count }
+    const moved = (entry?: ReopenedEntry) => entry && { ...entry, index: entry.index - count }
+    this.reopened = moved(this.reopened)
+    this.#unlisted = moved(this.#unlisted)
     if (this.#step !== undefined) this.#step -= count
   }
 

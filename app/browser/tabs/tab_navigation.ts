@@ -503,7 +503,7 @@ export class TabNavigation {
   }
 
   #follow(now: WebHistory): void {
-    const { reopened } = this.#errand
+    const { comingEntry: reopened } = this.#errand
     const { navigation, isWaking, latest: arrival } = this.#arrivals
     const isCovered = this.#isCovered
     const report = { before: this.#list, now, navigation, isWaking, arrival, reopened, isCovered }
