@@ -14,6 +14,8 @@ import { openWebView, type VexlanWebViewController } from '../../webview/page_vi
 import { resolvedWebViewSettings } from '../../webview/settings/web_view_settings.ts'
 import type { WebViewEvents } from '../../webview/web_view_events.ts'
 
+/** On a slow line it takes long until a server has been reached at all. */
+const arrivalLimitMs = 30_000
 /** What is there by then is read: some pages never end loading. */
 const loadLimitMs = 15_000
 /** Longer, and the engine would go on as if nobody had asked. */
@@ -30,6 +32,7 @@ interface UnseenReader<T> {
  * what it leads to may lie on this machine or its network.
  */
 export async function readUnseenPage<T>(url: string, signal: AbortSignal, read: UnseenReader<T>): Promise<T> {
+  const arrived = Promise.withResolvers<void>()
   const loaded = Promise.withResolvers<void>()
   const failed = Promise.withResolvers<never>()
   failed.promise.catch(() => {})
@@ -39,6 +42,9 @@ export async function readUnseenPage<T>(url: string, signal: AbortSignal, read: 
   let isFile = false
   const events: Partial<WebViewEvents> = {
     onLoadStart: pageScriptEvents.onLoadStart,
+    onPageCommitVisible: (_, address) => {
+      if (address && address !== 'about:blank') arrived.resolve()
+    },
     onLoadStop: (page, address) => {
       pageScriptEvents.onLoadStop(page)
       if (address && address !== 'about:blank') loaded.resolve()
@@ -76,8 +82,13 @@ export async function readUnseenPage<T>(url: string, signal: AbortSignal, read: 
     configureUserScriptRuntime(page)
     page.runUnseen().catch(page.ignoreIfClosed)
     page.loadUrl({ url }).catch(page.ignoreIfClosed)
-    const reading = within(loadLimitMs, loaded.promise)
-      .catch(() => {})
+    const reading = within(arrivalLimitMs, Promise.race([arrived.promise, loaded.promise]))
+      .then(
+        () => within(loadLimitMs, loaded.promise).catch(() => {}),
+        () => {
+          if (!isFile) throw new Error('the site does not answer')
+        },
+      )
       .then(() => (isFile ? found.promise : read.page(page)))
     return await Promise.race([failed.promise, found.promise, reading])
   } finally {
