@@ -14,7 +14,7 @@ export interface Aim {
 }
 
 /** Within so long people can't yet have seen that cards move, aimed anew and pressed. */
-const noticedAfterMs = 400
+const noticedAfterMs = 500
 /** The size of the corner in which a card has its cross. */
 export const crossSize = 44
 
