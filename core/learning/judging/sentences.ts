@@ -34,7 +34,7 @@ export const isWholeSentence = (sentence: string) =>
 
 /** Its beginning was a formula, a footnote's number or within a bracket, a bracket is left open, or it has answers to choose from. */
 const isTorn =
-  /^(?:[*@&#|\\{]|的(?!确)|.*\p{Script=Han}\d{1,2}[.、]$|[A-H]\s*[、.．)）]|(?:参考)?答案?[:：]|Answers?:|.*[（(]\s*[）)]|.*(?:[（(）)]|\p{Script=Han})\s*[A-E]\s*[.．、]?$|所[示述]|[\p{Sm}/]|\d{1,2}(?:\p{Ll}|\s*[+−=×/<>≤≥])|[^(（]{3,}[)）]|[^(（]+[(（][^)）]*$)/u
+  /^(?:[*@&#|\\{]|的(?!确)|.*[\p{Script=Han}；;，。]\s*\d{1,2}[.、]$|[A-H]\s*[、.．)）]|(?:参考)?答案?[:：]|Answers?:|.*[（(]\s*[）)]|.*(?:[（(）)]|\p{Script=Han})\s*[A-E]\s*[.．、]?$|所[示述]|[\p{Sm}/]|\d{1,2}(?:\p{Ll}|\s*[+−=×/<>≤≥])|[^(（]{3,}[)）]|[^(（]+[(（][^)）]*$)/u
 
 /** Of a listing that a PDF or a page shows as text. */
 export const isCode =

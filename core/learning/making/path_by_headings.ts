@@ -147,7 +147,7 @@ function isGlimpse(group: Section): boolean {
 }
 
 const namesAuthor =
-  /@|universi|institut|submitted|prepared by|semester|copyright|©|大学|学院|作者|姓名|学号|班级|版权|\b(?:19|20)\d\d\b/i
+  /\w@\w+\.\w|universi|institut|submitted|prepared by|semester|copyright|©|大学|学院|作者|姓名|学号|班级|版权|\b(?:19|20)\d\d\b/i
 /** A student fills them in. */
 const fields = /姓\s*名|学\s*号|班\s*级|指导[教老]师|student (?:id|no|name)|instructor|submitted (?:by|to)/gi
 const longestTitlePage = 800
@@ -163,7 +163,7 @@ function isTitlePage(passage: LearningPassage, next: readonly LearningPassage[])
   const isShort = text.length <= longestTitlePage && said.length <= (hasAuthor ? text.length * 0.4 : 0)
   const standsAboveAll = headings.length === 0 && next[0]?.headings.length !== 0
   return (
-    page <= lastTitlePage &&
+    (page === 1 || (page <= lastTitlePage && /©|copyright|版权/i.test(text))) &&
     isShort &&
     ((text.match(fields)?.length ?? 0) > 1 || !/^- |^\|/m.test(text)) &&
     (standsAboveAll || hasAuthor)

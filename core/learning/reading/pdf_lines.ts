@@ -248,7 +248,7 @@ function spaceBetween(
   { gap, size, hasSpace }: { readonly gap: number; readonly size: number; readonly hasSpace: boolean },
 ): string {
   if (isCellEnd(gap, size)) return cellEnd
-  if (hasSpace && (gap > 0.4 * size || areWords(one, other))) return ' '
+  if (hasSpace && (gap > 0.4 * size || (gap > 0.05 * size && areWords(one, other)))) return ' '
   return gap > 0.15 * size && joined(one, other) !== one + other ? ' ' : ''
 }
 
