@@ -108,7 +108,7 @@ test('a section goes on with the same card and the same words, though everything
 
   // What was made from a document shows its page.
   await again.person.press('close-textbook')
-  await again.window.locator('[data-testid^="today-task-"] ::-p-text(Glaciers)').click()
+  await again.window.locator('[data-testid^="today-task-"] ::-p-text(Ice)').click()
   await again.window.locator('[data-testid^="card-source-"] ::-p-text(Page 1 · ice.pdf)').click()
   await again.window.waitForSelector('[data-testid="source-figure"][data-drawn] > canvas + span')
 
