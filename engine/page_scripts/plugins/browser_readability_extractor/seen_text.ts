@@ -124,7 +124,7 @@ export class SeenText {
     if (isLikeKept || isTable || plain >= enoughLetters || isSentence(element)) return true
     if (aboutNames.test(element.getAttribute('class') ?? '')) return false
     const isParagraph = element.localName === 'p'
-    if ((isParagraph || own === letters) && plain >= fewLetters * 2) return true
+    if ((isParagraph || (own > 0 && linked === 0)) && plain >= fewLetters * 2) return true
     if (linked > letters * 0.3 && !isNamedChapter) return false
     if (isParagraph && plain >= fewLetters) return true
     const blocks = [...element.children].filter((child) => !child.matches(words))
@@ -170,15 +170,22 @@ const words = 'a, abbr, b, bdi, cite, code, em, i, kbd, q, s, small, span, stron
 /** In a sentence, whatever its name. */
 export function isWord(element: Element): boolean {
   if (isUnseen(element)) return false
-  let hasText = false
   for (let each = element; each.matches(words) && each.parentElement; each = each.parentElement) {
-    const { previousSibling: before, nextSibling: after } = each
-    const beside = [before, after].filter((node) => node instanceof Text && node.data.trim())
-    if (beside.length === 2) return true
-    hasText ||= beside.length > 0
-    if (hasText && each.parentElement.matches(sentences)) return true
+    if ([each.previousSibling, each.nextSibling].every(isFilledText)) return true
+    if (each.parentElement.matches(sentences)) return hasOwnText(each.parentElement)
   }
   return false
+}
+
+const isFilledText = (node: Node | null) => node instanceof Text && node.data.trim() !== ''
+const ownTexts = new WeakMap<Element, boolean>()
+
+function hasOwnText(element: Element): boolean {
+  const known = ownTexts.get(element)
+  if (known !== undefined) return known
+  const isFound = [...element.childNodes].some(isFilledText)
+  ownTexts.set(element, isFound)
+  return isFound
 }
 
 function isSentence({ textContent }: Element): boolean {
