@@ -222,6 +222,10 @@ export const pageViewCommands = {
   addUserScript: method('addUserScript', {
     takes: record('ScriptAddition', { viewId, userScript: UserScript }),
   }),
+  /** What has come from a page over such a port. */
+  hearLastWords: method('hearLastWords', {
+    takes: record('LastWords', { viewId, secret: text, message: optional(text) }),
+  }),
   /** Tells an installed script in the view something, unless the view has gone on to another document. */
   tellInstalledScript: method('tellInstalledScript', {
     takes: record('ScriptNews', {
@@ -288,6 +292,8 @@ export const pageViewEvents = {
   matchesPlaced: method('matchesPlaced', {
     takes: record('MatchesPlaced', { viewId, others: list(MatchMark), active: list(MatchMark) }),
   }),
+  /** One of our worlds in the page wants a port to the window, under this name. */
+  portWanted: method('portWanted', { takes: record('PortWanted', { viewId, name: text }) }),
   pageMessage: method('pageMessage', {
     takes: record('PageMessageOfView', { viewId, message: PageMessage }),
   }),

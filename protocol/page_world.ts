@@ -17,6 +17,14 @@ export const pageWorldName = 'vexlan'
 /** From the worlds of extensions to ours, about the `contextmenu` that is under way. A page gains nothing by it. */
 export const keptMenuEvent = 'vexlankeptmenu'
 
+/** For what one of our worlds says when its page goes. */
+export interface LastWordsNames {
+  /** The event that brings the port to the window. */
+  readonly port: string
+  /** Comes before everything that is said over it. */
+  readonly secret: string
+}
+
 /** A frame as the engine knows it. */
 export interface PageFrame {
   readonly frameId: string

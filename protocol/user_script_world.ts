@@ -21,6 +21,8 @@ export interface UserScriptBeginning {
 export interface HandoverNames {
   readonly port: string
   readonly beginning: string
+  /** What is stored can't wait for the port: the page may go at once. */
+  readonly values: string
 }
 
 const functions = [

@@ -12,6 +12,8 @@ export const pageScripts: BuildOptions = {
   entryPoints: [
     'reporter.ts',
     'edge_colors.ts',
+    'window_port.ts',
+    'last_words.ts',
     'find_in_page.ts',
     'translation.ts',
     'agent.ts',

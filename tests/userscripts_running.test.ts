@@ -251,6 +251,50 @@ test('values are there from the first line on, and other tabs hear of each chang
     )
 })
 
+test('what a script stores as its page goes is there for the next one, and pages hear nothing of how', async (t) => {
+  const site = await startTestSite(t, {
+    '/leave': `<!doctype html><title>L</title>
+      <script>addEventListener('message', () => { document.documentElement.dataset.heard = 'something' }, true)</script>`,
+  })
+  const leaves = (name: string, more: readonly string[]) =>
+    install({
+      name: `Leaves ${name}`,
+      match: site.url('/leave*').replace(/:\d+/, ''),
+      grant: ['GM_getValue', 'GM_setValue', ...more],
+      lines: [],
+      code: `const said = []
+        for (const type of ['pagehide', 'unload'])
+          addEventListener(type, () => { said.push(type); GM_setValue('said', said.join()) })
+        document.addEventListener('visibilitychange', () => GM_setValue(location.search, document.visibilityState))
+        ${note(name, "GM_getValue('said', '')")}`,
+    })
+  const ids = [await leaves('own', []), await leaves('both', ['unsafeWindow'])]
+  const page = await open(site.url('/leave'))
+  const read = () => notes(page, 'own', 'both')
+  assert.deepEqual(await read(), { own: '', both: '' })
+  const readNext = async () => {
+    await page.reload()
+    return read()
+  }
+  // A page can be left before there is a way for its last words.
+  await eventually(readNext, { own: 'pagehide,unload', both: 'pagehide,unload' })
+
+  const closed = site.url('/leave?closed')
+  const seenAtTheEnd = async () => {
+    await tabs.run(async (url) => {
+      const { windowId } = testTabs.tabInFront().state
+      await testTabs.openTab({ windowId, url, focus: true })
+    }, closed)
+    await notes(await tabs.page(closed), 'own', 'both')
+    await tabs.run(() => testTabs.closeTab(testTabs.tabInFront().id))
+    const values = await Promise.all(
+      ids.map((id) => tabs.run((scriptId) => testScripts.values(scriptId), id)),
+    )
+    return values.map((each) => each.find(({ key }) => key === '?closed')?.value)
+  }
+  await eventually(seenAtTheEnd, ['"hidden"', '"hidden"'])
+})
+
 test('a script asks the hosts that it has declared, with their cookies, and no others', async (t) => {
   const asked: string[] = []
   const answer = ({ url, method, headers: asks }: IncomingMessage, response: ServerResponse) => {

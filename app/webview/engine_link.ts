@@ -50,6 +50,7 @@ follow(pageViewEvents.fileBegun, (page, { url }) => page.offerBegunFile(url))
 follow(pageViewEvents.findResultReceived, (page, result) => page.tellFindResult(result))
 follow(pageViewEvents.scaled, (page, { scale }) => page.drawAt(scale))
 follow(pageViewEvents.matchesPlaced, (page, marks) => page.markMatches(marks))
+follow(pageViewEvents.portWanted, (page, { name }) => page.sendPort(name))
 follow(pageViewEvents.pageMessage, (page, { message }) => void page.receiveMessage(message))
 
 answer(pageViewQuestions.pageAsk, (page, message) => page.receiveMessage(message))

@@ -106,6 +106,8 @@ export class PageEvents {
   #lastNavigation = 0
   /** Of the page that is on its way, or was the last. */
   #allowedMethod: string | undefined
+  /** A script may store something when its page goes. */
+  hasLastWords = false
   /** Whether the page has ever shown a dialog. */
   hasAsked = false
   /** Nobody answers the page any more. */
@@ -204,6 +206,18 @@ export class PageEvents {
     const handlers = this.#messageHandlers.getOrInsertComputed(name, () => new Set())
     handlers.add(handle)
     return () => void handlers.delete(handle)
+  }
+
+  /** For what one of our worlds in the page says when the page goes. */
+  sendPort(name: string): void {
+    this.hasLastWords = true
+    const { port1: port, port2: sent } = new MessageChannel()
+    port.onmessage = ({ data: [secret, message] }) => {
+      if (message === undefined) port.close()
+      const words = { viewId: this.#view.id, secret, message }
+      callHost(pageViewCommands.hearLastWords, words).catch(this.#view.ignoreIfClosed)
+    }
+    this.#element.contentWindow?.postMessage(name, '*', [sent])
   }
 
   receiveMessage({ name, value, ...sender }: PageMessage): unknown {

@@ -40,6 +40,8 @@ export interface PageElement extends HTMLElement {
   partition: string
   src: string
   readonly contextMenus: EngineMenus
+  /** None before its first page. */
+  readonly contentWindow: Window | null
   back(): Promise<boolean>
   /** In a world of its own. Answers what it comes to in each frame. */
   executeScript(script: { readonly code: string }): Promise<readonly unknown[]>

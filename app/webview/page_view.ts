@@ -55,6 +55,8 @@ const confirmingMs = 100
 const endingMs = 1000
 /** Some pages do compute for a while, and the one that is busy may be another one in the same process. */
 const hangingMs = 4000
+const untilHidden = `if (document.visibilityState === 'visible')
+  await new Promise((resolve) => addEventListener('visibilitychange', resolve, { once: true }))`
 
 /** One live page: its element in the window and its target in the engine. It lives until it is closed. */
 export class VexlanWebViewController {
@@ -537,13 +539,27 @@ export class VexlanWebViewController {
     this.#events.hangWatch.follow(false)
     this.protection.close()
     this.#leavePartition()
-    const remove = () => this.#remove()
+    const remove = () => {
+      if (this.#events.hasLastWords) void this.#hide().finally(() => this.#remove())
+      else this.#remove()
+    }
     if (this.#events.hasAsked) this.#endScript(askingMs).then(remove, remove)
     else if (this.#offeredFiles.size > 0) {
       this.place(undefined)
       void Promise.allSettled(this.#offeredFiles).then(remove)
     } else if (this.#events.hangWatch.mayHang) this.#endScript(hangingMs).then(remove, remove)
     else remove()
+  }
+
+  /** What a script stores when its page is hidden takes a moment. */
+  async #hide(): Promise<void> {
+    this.place(undefined)
+    const hidden = callHost(pageViewCommands.callAsyncJavaScript, {
+      viewId: this.id,
+      functionBody: untilHidden,
+      arguments: {},
+    }).catch(() => {})
+    await Promise.race([hidden, new Promise((resolve) => setTimeout(resolve, hangingMs))])
   }
 
   /** What the page gives goes with it, so it stays, unseen, until somebody has said whether they want that. */

@@ -132,12 +132,22 @@ export class ScriptDocument {
       const expression = `${linkName}.reply(${JSON.stringify([question, ...answer]).slice(1, -1)})`
       this.#options.view.session.send('Runtime.evaluate', { expression, contextId }).catch(ignoreIfGone)
     }
-    const command = this.#commands.then(() => this.#run(script.run, name, value))
-    this.#commands = command.catch(() => {})
-    await command.then(
+    await this.#runInTurn(script.run, name, value).then(
       (answer) => reply(answer ?? null),
       (error: Error) => reply(null, error.message),
     )
+  }
+
+  /** What a script says when its page goes. */
+  async receiveLast(run: UserScriptRun, payload: string): Promise<void> {
+    const { name, value = null } = JSON.parse(payload) as Message
+    await this.#runInTurn(run, name, value)
+  }
+
+  #runInTurn(run: UserScriptRun, name: string, value: unknown): Promise<unknown> {
+    const command = this.#commands.then(() => this.#run(run, name, value))
+    this.#commands = command.catch(() => {})
+    return command
   }
 
   async #run(run: UserScriptRun, name: string, data: unknown): Promise<unknown> {

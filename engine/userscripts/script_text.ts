@@ -1,4 +1,4 @@
-import type { UserScriptRun } from '../../protocol/user_script_runs.ts'
+import type { UserScriptRun, UserScriptValueChanges } from '../../protocol/user_script_runs.ts'
 import {
   type HandoverNames,
   hasFunctions,
@@ -12,8 +12,11 @@ import { pageWorldLinkFor } from '../views/page_world.ts'
 export interface ScriptTexts {
   /** Declares the way into its world under that name, for whoever brings the code. */
   readonly opening: readonly WorldText[]
-  /** Runs the code that is given as text, or by the name under which it is there already. */
-  readonly run: (code: string) => string
+  /**
+   * Runs the code that is given as text, or by the name under which it is there already. It begins with these values in
+   * place of those that the opening has.
+   */
+  readonly run: (code: string, changes?: UserScriptValueChanges) => string
   /** The code runs in the page's own world. */
   readonly isInPage: boolean
 }
@@ -25,6 +28,11 @@ interface WorldText {
 
 export function wantsPageWorld({ grant }: UserScriptRun): boolean {
   return grant.length === 0 || grant.includes('none') || grant.includes('unsafeWindow')
+}
+
+/** Whether it may store something when its page goes. */
+export function hasLastWords({ grant, code }: UserScriptRun): boolean {
+  return hasFunctions(grant) && /pagehide|visibilitychange|(?<!before)unload/.test(code)
 }
 
 /** Whether it comes too late once the page's own scripts have begun. */
@@ -78,7 +86,8 @@ export function scriptTexts(
   const link = pageWorldLinkFor(postName)
   const texts = (opening: readonly WorldText[], isInPage: boolean): ScriptTexts => ({
     opening,
-    run: (code) => `typeof ${name} === 'function' && ${name}(${code})`,
+    run: (code, changes) =>
+      `typeof ${name} === 'function' && ${name}(${code}${changes ? `, ${JSON.stringify(changes)}` : ''})`,
     isInPage,
   })
   const open = (parts: readonly string[]) => `const ${name} = ${inDocument(url, parts)}`
@@ -90,7 +99,11 @@ if (!Object.hasOwn(globalThis, 'vexlan')) ${link}`
     const source = open([linked, readRuntime('own_world'), start(beginning), bringCode])
     return texts([{ source, isInPage: false }], false)
   }
-  const names: HandoverNames = { port: crypto.randomUUID(), beginning: crypto.randomUUID() }
+  const names: HandoverNames = {
+    port: crypto.randomUUID(),
+    beginning: crypto.randomUUID(),
+    values: crypto.randomUUID(),
+  }
   const isNew = "if (Object.hasOwn(globalThis, 'vexlan')) return"
   const hidden = inDocument(url, [isNew, link, readRuntime('hidden_half'), start(beginning, names)])
   const inPage = open([readRuntime('page_world'), start(names), bringCode])
@@ -125,9 +138,10 @@ function start(...details: readonly unknown[]): string {
 
 /** Only once: after that, nobody gets anything here. */
 const bringCode = `let isOpen = true
-return (make) => {
+return (make, changes) => {
   if (!isOpen) return
   isOpen = false
+  if (changes) vexlanBegun.take(changes)
   vexlanBegun.run(make(vexlanBegun))
 }`
 

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { Protocol } from 'puppeteer-core'
 import { protectedPageKind } from '../../protocol/protected_pages.ts'
-import type { UserScriptRun } from '../../protocol/user_script_runs.ts'
+import type { UserScriptRun, UserScriptValueChanges } from '../../protocol/user_script_runs.ts'
 import type { UserScriptEvent } from '../../protocol/user_script_world.ts'
 import { ignoreIfGone } from '../views/ignore_if_gone.ts'
 import type { LiveView } from '../views/live_view.ts'
@@ -10,6 +10,7 @@ import {
   asFileOf,
   codeText,
   freshName,
+  hasLastWords,
   isHurried,
   outsidePage,
   type ScriptTexts,
@@ -321,8 +322,24 @@ export class ViewUserScripts {
   async #enterPrepared(id: string, { url, scripts }: Prepared): Promise<void> {
     const runs = scripts.map(({ run }) => run)
     const live = this.#add(id, url, runs)
-    await this.#runNow(live, scripts, false)
+    const mayHaveNews = await this.#view.lastWords.untilHeard()
+    await this.#runNow(live, scripts, false, mayHaveNews ? await this.#changesSince(runs, url) : undefined)
     await Promise.all(live.map((script) => isHurried(script.run) && this.#runIfMissing(script)))
+  }
+
+  /** What the page before this one has stored as it went, by script. */
+  async #changesSince(
+    before: readonly UserScriptRun[],
+    url: string,
+  ): Promise<ReadonlyMap<string, UserScriptValueChanges>> {
+    const changes = new Map<string, UserScriptValueChanges>()
+    for (const { id, values } of await this.#runsFor(url)) {
+      const known = before.find((run) => run.id === id)?.values
+      if (!known || isDeepStrictEqual(values, known)) continue
+      const gone = Object.fromEntries(Object.keys(known).map((name) => [name, null]))
+      changes.set(id, { ...gone, ...values })
+    }
+    return changes
   }
 
   /** A page from a service worker waits for nobody, and the engine may have taken the script in too late. */
@@ -338,18 +355,30 @@ export class ViewUserScripts {
     live: readonly LiveScript[],
     prepared: readonly PreparedScript[],
     isMissed: boolean,
+    changes?: ReadonlyMap<string, UserScriptValueChanges>,
   ): Promise<void> {
     await Promise.all(live.map(({ context }) => context))
     const sent: Promise<void>[] = []
     for (const [index, script] of live.entries()) {
       const { run, texts } = prepared[index] as PreparedScript
-      if (!isMissed && run.runAt === 'documentStart') continue
+      const news = changes?.get(run.id)
+      if (!isMissed && run.runAt === 'documentStart') {
+        if (news) this.tell(run.id, 'UpdatedValues', news)
+        continue
+      }
       const missed = isMissed || !isHurried(run) ? texts.opening : []
-      const code = { source: asFileOf(run, texts.run(codeText(run))), isInPage: texts.isInPage }
+      const code = { source: asFileOf(run, texts.run(codeText(run), news)), isInPage: texts.isInPage }
       for (const { source, isInPage } of [...missed, code])
         sent.push(this.#evaluate(script, source, isInPage))
     }
     await Promise.all(sent)
+    await Promise.all(live.map((script) => this.#hearLastWords(script)))
+  }
+
+  async #hearLastWords({ run, context }: LiveScript): Promise<void> {
+    const document = this.#document
+    if (hasLastWords(run))
+      await this.#view.lastWords.follow(await context, async (payload) => document?.receiveLast(run, payload))
   }
 
   async #evaluate({ context }: LiveScript, expression: string, isInPage: boolean): Promise<void> {

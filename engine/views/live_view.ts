@@ -15,6 +15,7 @@ import { linkToMadeDocuments } from './framed_documents.ts'
 import { ViewFrames } from './frames.ts'
 import { ViewHistory } from './history.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
+import { ViewLastWords } from './last_words.ts'
 import { ViewLoads } from './loads.ts'
 import { ViewNavigations } from './navigations.ts'
 import { ViewScripts } from './page_scripts.ts'
@@ -51,6 +52,7 @@ export class LiveView {
   readonly departures: ViewDepartures
   readonly find: ViewFind
   readonly history: ViewHistory
+  readonly lastWords: ViewLastWords
   readonly loads = new ViewLoads(this)
   readonly navigations: ViewNavigations
   readonly scripts: ViewScripts
@@ -88,6 +90,7 @@ export class LiveView {
     this.scripts = new ViewScripts(this)
     this.scripts.add(pageWorldLink)
     this.worlds = new ViewWorlds(this)
+    this.lastWords = new ViewLastWords(this)
     limitConsole(this)
     tellOfBrokenDocuments(this)
     linkToMadeDocuments(this)

@@ -17,6 +17,7 @@ export function readPageScript(name: string): string {
 export function readPageScripts(): readonly PageScript[] {
   return [
     { name: 'reporter', frames: 'all', source: readPageScript('reporter') },
+    { name: 'window_port', frames: 'main', source: readPageScript('window_port') },
     { name: 'edge_colors', frames: 'main', source: readPageScript('edge_colors') },
   ]
 }

@@ -13,6 +13,14 @@ export function openPageWorldLink(linkName: string, postName: string): void {
   const answers = new Map<string, (value: unknown) => unknown>()
   let lastQuestion = 0
 
+  let postLast: Post | undefined
+  type Listener = (event: { readonly isTrusted: boolean }) => void
+  const page = globalThis as unknown as { addEventListener(type: string, listener: Listener): void }
+  // Nobody hears the engine's function any more. Pages can send such an event themselves.
+  page.addEventListener('pagehide', ({ isTrusted }) => {
+    if (isTrusted) post = postLast ?? post
+  })
+
   const say = (message: unknown) => {
     const text = JSON.stringify(message)
     if (post) post(text)
@@ -46,6 +54,10 @@ export function openPageWorldLink(linkName: string, postName: string): void {
         asked.delete(question)
         if (error === undefined) waiting?.resolve(value)
         else waiting?.reject(new Error(error))
+      },
+      /** For what is said once the page goes. */
+      leaveBy(given: Post) {
+        postLast = given
       },
       async answer(name: string, value: unknown) {
         const handle = answers.get(name)

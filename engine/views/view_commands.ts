@@ -43,6 +43,7 @@ export function serveViewCommands(
     worlds.callAsyncJavaScript(functionBody, values),
   )
   serve(commands.askPage, ({ worlds }, { frameId, name, value }) => worlds.ask(name, value, frameId))
+  serve(commands.hearLastWords, ({ lastWords }, { secret, message }) => lastWords.receive(secret, message))
   serve(commands.addUserScript, ({ scripts }, { userScript }) => scripts.addUserScript(userScript, false))
   serve(commands.removeUserScriptsByGroupName, ({ scripts }, { groupName }) => scripts.removeGroup(groupName))
 

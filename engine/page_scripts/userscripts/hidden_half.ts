@@ -17,13 +17,18 @@ vexlanScript.start = (beginning, names) => {
       void askBrowser('Late', null)
       return
     }
-    port.onmessage = ({ data: [id, command, data] }) => {
+    const passOn = (id: number, command: string, data: unknown) => {
       askBrowser(command, data).then(
         (value) => port.postMessage([id, null, value ?? null]),
         (error: Error) => port.postMessage([id, error.message, null]),
       )
     }
+    port.onmessage = ({ data: [id, command, data] }) => passOn(id, command, data)
     onEvent((event, data) => port.postMessage([0, event, data]))
+    addEventListener(names.values, (event) => {
+      const [id, values] = JSON.parse((event as MessageEvent).data)
+      passOn(id, 'SetValues', values)
+    })
     dispatchEvent(new MessageEvent(names.beginning, { data: JSON.stringify(beginning) }))
   }
   addEventListener(names.port, take, { once: true })

@@ -29,7 +29,10 @@ vexlanScript.start = (beginning) => {
   const api = createApi(link)
   // No page reaches this one, and many scripts look for their functions there.
   Object.assign(window, api, { unsafeWindow: window })
-  return { api, run: (script: () => unknown) => runScript(link, script) }
+  const take = (changes: unknown) => {
+    for (const listener of heard) listener('UpdatedValues', changes)
+  }
+  return { api, take, run: (script: () => unknown) => runScript(link, script) }
 }
 
 /** In this world only. */

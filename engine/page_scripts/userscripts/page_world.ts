@@ -19,6 +19,7 @@ import {
 import type { ScriptLink } from './link.ts'
 import { openOwnWindow } from './own_window.ts'
 import { runScript } from './run.ts'
+import { toJson } from './to_json.ts'
 
 declare const vexlanScript: { start: (names: HandoverNames) => unknown }
 
@@ -51,7 +52,9 @@ vexlanScript.start = (names) => {
     beginning,
     ask: (command, data, answered) => {
       waiting[textOf(++lastQuestion)] = answered
-      post(port, [lastQuestion, command, data])
+      if (command === 'SetValues')
+        sendEvent(window, new SafeMessageEvent(names.values, bare({ data: toJson([lastQuestion, data]) })))
+      else post(port, [lastQuestion, command, data])
     },
     hear: (listener) => {
       heard = listener
@@ -59,12 +62,13 @@ vexlanScript.start = (names) => {
   }
   const api = createApi(link)
   const { grant } = beginning
-  if (grant.length === 0) return { api, run: (script: () => unknown) => runScript(link, script) }
+  const take = (changes: unknown) => heard?.('UpdatedValues', changes)
+  if (grant.length === 0) return { api, take, run: (script: () => unknown) => runScript(link, script) }
   const ofWindow = bare<Record<string, unknown>>({ ...api })
   for (let index = 0; index < grant.length; index++) {
     if (grant[index] === 'window.close') ofWindow.close = () => link.ask('TabClose', null)
     if (grant[index] === 'window.focus') ofWindow.focus = () => link.ask('TabFocus', null)
   }
   const own = openOwnWindow(ofWindow)
-  return { api, scope: own.scope, run: (script: () => unknown) => runScript(link, script, own.window) }
+  return { api, take, scope: own.scope, run: (script: () => unknown) => runScript(link, script, own.window) }
 }
