@@ -120,6 +120,12 @@ test('an extension from a store works in pages, strict ones too, and goes on aft
   const [known, unknown] = await plain.evaluate(lookForExtension, [extension.id, 'a'.repeat(32)])
   assert.deepEqual(known, unknown)
 
+  const whatWasLeft = async () => {
+    await open('/plain')
+    return (await marks(await open('/strict'), 'left')).left
+  }
+  await eventually(whatWasLeft, '/strict')
+
   const errors: unknown[] = []
   page.on('pageerror', (error) => errors.push(error))
 

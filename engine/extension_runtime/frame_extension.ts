@@ -67,6 +67,12 @@ export class FrameExtension extends ExtensionDocument {
     return result.value
   }
 
+  /** What it says when its page goes. */
+  async receiveLast(payload: string): Promise<void> {
+    const { name, value } = JSON.parse(payload) as Message
+    await this.run(name, value as never)
+  }
+
   async receive(session: CDPSession, postName: string, contextId: number, payload: string): Promise<void> {
     if (session !== this.session || postName !== postNameOf(this.extension)) return
     if ((await this.contextId) !== contextId) return

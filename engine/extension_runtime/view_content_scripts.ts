@@ -3,6 +3,7 @@ import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { MessageSender } from '../../protocol/extension_link.ts'
 import type { RunningExtension } from '../../protocol/extension_runs.ts'
 import { ignoreIfGone } from '../views/ignore_if_gone.ts'
+import { hasLastWords } from '../views/last_words.ts'
 import type { LiveView } from '../views/live_view.ts'
 import { PageStyles } from '../views/page_styles.ts'
 import { runInPageWorld } from '../views/run_in_page_world.ts'
@@ -300,6 +301,7 @@ export class ViewContentScripts {
     document.ready = this.#addApi(document, plan)
     await document.ready
     if (document.hasEnded) return
+    if (frameId === this.#view.targetId) this.#hearLastWords(document, plan).catch(ignoreIfGone)
     for (const [index, code] of (await ownScripts(plan, 'start')).entries())
       if (!(await document.evaluate(hasRun(index)))) await document.evaluate(onlyHere(code, index))
     const inPage = async (code: string) =>
@@ -314,6 +316,13 @@ export class ViewContentScripts {
       for (const code of own) await document.evaluate(code)
       for (const code of pageOwn) await inPage(code)
     }
+  }
+
+  async #hearLastWords(document: FrameExtension, plan: FramePlan): Promise<void> {
+    const moments = ['start', 'end', 'idle'] as const
+    const scripts = (await Promise.all(moments.map((moment) => ownScripts(plan, moment)))).flat()
+    const hear = (message: string) => document.receiveLast(message)
+    if (scripts.some(hasLastWords)) await this.#view.lastWords.follow(await document.contextId, false, hear)
   }
 
   #apiText(plan: ApiPlan, frame: FrameAddress | undefined): Promise<string> {

@@ -30,11 +30,6 @@ export function wantsPageWorld({ grant }: UserScriptRun): boolean {
   return grant.length === 0 || grant.includes('none') || grant.includes('unsafeWindow')
 }
 
-/** Whether it may store something when its page goes. */
-export function hasLastWords({ grant, code }: UserScriptRun): boolean {
-  return hasFunctions(grant) && /pagehide|visibilitychange|(?<!before)unload/.test(code)
-}
-
 /** Whether it comes too late once the page's own scripts have begun. */
 export function isHurried(run: UserScriptRun): boolean {
   return run.runAt === 'documentStart' || sharesPageWorld(run)

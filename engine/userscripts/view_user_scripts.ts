@@ -2,15 +2,15 @@ import { isDeepStrictEqual } from 'node:util'
 import type { Protocol } from 'puppeteer-core'
 import { protectedPageKind } from '../../protocol/protected_pages.ts'
 import type { UserScriptRun, UserScriptValueChanges } from '../../protocol/user_script_runs.ts'
-import type { UserScriptEvent } from '../../protocol/user_script_world.ts'
+import { hasFunctions, type UserScriptEvent } from '../../protocol/user_script_world.ts'
 import { ignoreIfGone } from '../views/ignore_if_gone.ts'
+import { hasLastWords } from '../views/last_words.ts'
 import type { LiveView } from '../views/live_view.ts'
 import { type LiveScript, ScriptDocument } from './script_document.ts'
 import {
   asFileOf,
   codeText,
   freshName,
-  hasLastWords,
   isHurried,
   outsidePage,
   type ScriptTexts,
@@ -377,8 +377,9 @@ export class ViewUserScripts {
 
   async #hearLastWords({ run, context }: LiveScript): Promise<void> {
     const document = this.#document
-    if (hasLastWords(run))
-      await this.#view.lastWords.follow(await context, async (payload) => document?.receiveLast(run, payload))
+    const hear = async (message: string) => document?.receiveLast(run, message)
+    if (hasFunctions(run.grant) && hasLastWords(run.code))
+      await this.#view.lastWords.follow(await context, true, hear)
   }
 
   async #evaluate({ context }: LiveScript, expression: string, isInPage: boolean): Promise<void> {

@@ -8,12 +8,20 @@ import { linkName } from './page_world.ts'
 interface Speaker {
   /** Resolves when it is done. */
   readonly hear: (message: string) => Promise<unknown>
+  readonly isAwaited: boolean
   readonly heard: Promise<unknown>[]
   readonly ended: PromiseWithResolvers<void>
 }
 
 /** The next page must not wait for a last one that never ends. */
 const patienceMs = 100
+
+const lastEvents = ['pagehide', 'unload', 'visibilitychange']
+
+/** Whether a script may do something when its page goes. */
+export function hasLastWords(code: string): boolean {
+  return lastEvents.some((name) => code.includes(name))
+}
 
 /**
  * The protocol leaves a document before its last events. What our worlds say in them goes by the window, over a port
@@ -34,10 +42,10 @@ export class ViewLastWords {
     })
   }
 
-  /** For a world of the main frame's document. */
-  async follow(contextId: number, hear: Speaker['hear']): Promise<void> {
+  /** For a world of the main frame's document. With `isAwaited`, the next one's scripts begin after its last words. */
+  async follow(contextId: number, isAwaited: boolean, hear: Speaker['hear']): Promise<void> {
     const names: LastWordsNames = { port: crypto.randomUUID(), secret: crypto.randomUUID() }
-    this.#speakers.set(names.secret, { hear, heard: [], ended: Promise.withResolvers() })
+    this.#speakers.set(names.secret, { hear, isAwaited, heard: [], ended: Promise.withResolvers() })
     const expression = `(() => {
 const vexlanLastWords = { ...${JSON.stringify(names)}, link: ${linkName} }
 ${readPageScript('last_words')}
@@ -55,9 +63,9 @@ ${readPageScript('last_words')}
     else heard.push(hear(message))
   }
 
-  /** Resolves when the document before this one has nothing more to say. Answers whether it could say something. */
+  /** Resolves when nothing more comes that is awaited. Answers whether there could be something. */
   async untilHeard(): Promise<boolean> {
-    const speakers = [...this.#lastSpeakers.values()]
+    const speakers = [...this.#lastSpeakers.values()].filter(({ isAwaited }) => isAwaited)
     if (speakers.length === 0) return false
     const ended = Promise.all(speakers.map((speaker) => speaker.ended.promise))
     await Promise.race([ended, pause(patienceMs, undefined, { ref: false })])

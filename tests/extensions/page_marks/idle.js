@@ -25,6 +25,8 @@ chrome.runtime.sendMessage({ question: 'who' }, ({ events, ...answer }) => {
   mark('answer', answer)
 })
 chrome.storage.local.get({ visits: 0 }).then(({ visits }) => mark('visits', typeof visits))
+chrome.storage.local.get({ left: '' }).then(({ left }) => mark('left', left))
+addEventListener('pagehide', () => chrome.storage.local.set({ left: location.pathname }))
 chrome.runtime.onMessage.addListener((message, sender, respond) => {
   const isOwn = sender.id === chrome.runtime.id && sender.url === chrome.runtime.getURL('worker/worker.js')
   respond([message, isOwn])
