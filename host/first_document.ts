@@ -77,7 +77,10 @@ export function firstDocument(options: FirstDocumentOptions): (how: HowToBegin) 
   }
 }
 
-/** While the program is on its way, the engine looks up the fonts that its first frame needs. */
+/**
+ * While the program is on its way, the engine looks up the fonts that its first frame needs. They stand last: a page
+ * element has everything before it laid out at once, and the program would be read only after that.
+ */
 const letters = `<p id="${lettersId}" aria-hidden="true" style="position:fixed;visibility:hidden;font-family:system-ui">${[
   400, 500, 600, 700,
 ]
@@ -109,9 +112,8 @@ ${parts.map(preload).join('')}<link rel="stylesheet" href="/main.css">
 <script type="application/json" id="${startRecordId}">${JSON.stringify(record).replaceAll('<', '\\u003c')}</script>
 <body>
 <div id="root"></div>
-${letters}
 <script type="module" src="/main.js"></script>
-${firstUrl && /^https?:/i.test(firstUrl) ? firstView(firstUrl) : ''}`
+${firstUrl && /^https?:/i.test(firstUrl) ? firstView(firstUrl) : ''}${letters}`
 }
 
 function firstView(firstUrl: string): string {

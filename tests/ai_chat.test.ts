@@ -405,8 +405,8 @@ test('two fingers draw the chat over a page that stays where it is, and gets the
       await input.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp })
       await page.evaluate(() => new Promise(requestAnimationFrame))
     }
-    await touch('touchStart', fingers(0).slice(0, 1))
-    await touch('touchStart', fingers(0))
+    // One that rests alone while the machine is busy presses long.
+    await Promise.all([touch('touchStart', fingers(0).slice(0, 1)), touch('touchStart', fingers(0))])
     for (let y = 10; y <= distance; y += 10) await touch('touchMove', fingers(y))
     if (letsGo) await touch('touchEnd', [])
   }
