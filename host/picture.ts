@@ -10,11 +10,14 @@ export async function takePicture(window: Page): Promise<Uint8Array> {
 const settled = `(async () => {
   await document.fonts.ready
   await Promise.all([...document.images].map((image) => image.decode().catch(() => {})))
-  const finite = () => document.getAnimations().filter((each) => each.effect?.getComputedTiming().endTime !== Infinity)
+  // Lights that wander for half a minute lead nowhere.
+  const passing = () => document.getAnimations().filter((each) => each.effect?.getComputedTiming().endTime < 10_000)
   const isBusy = () =>
-    document.querySelector('progress') || finite().some((each) => each.playState === 'running')
+    document.querySelector(':is(progress, [role="progressbar"], [aria-busy="true"]):not([inert], [inert] *)') ||
+    passing().some((each) => each.playState === 'running')
   const patience = Date.now() + 20_000
-  while (isBusy() && Date.now() < patience) {
+  // One thing follows another: a tab comes, and then its page loads.
+  for (let restMs = 0; restMs < 200 && Date.now() < patience; restMs = isBusy() ? 0 : restMs + 50) {
     await new Promise((resolve) => setTimeout(resolve, 50))
   }
   await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))

@@ -7,9 +7,11 @@ import { readLostData } from '../core/rescue/lost_data.ts'
 import { readNotedPlaces } from '../core/rescue/tree_places.ts'
 import { Database } from '../core/runtime/database.ts'
 import type { Browser } from '../host/browser.ts'
+import { takePicture } from '../host/picture.ts'
 import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
 import { clickOn, element, newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
 
 /** Everything that stood in the window while it loaded again: one entry a change, with the theme of that moment. */
 async function looksWhileLoading({ window, reload }: Browser): Promise<string[]> {
@@ -134,6 +136,31 @@ for (const { name, reason, write } of unusableDatabases) {
     assert.ok(existsSync(join(support, 'vexlan.sqlite')))
   })
 }
+
+test('a picture of a start for an address shows its page in place', async (t) => {
+  const site = await startTestSite(t, {
+    '/': (_, response) => {
+      response.writeHead(200, { 'content-type': 'text/html' }).write('<title>Red</title>')
+      setTimeout(() => response.end('<body style="background: red">'), 500)
+    },
+  })
+  const size = { width: 430, height: 930 }
+  const { window } = await openTestBrowser(t, { urls: [site.url('/')], size, movesAsForPeople: true })
+  const picture = Buffer.from(await takePicture(window)).toString('base64')
+  const colours = await window.evaluate(async (base64) => {
+    const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))
+    const image = await createImageBitmap(new Blob([bytes]))
+    const canvas = new OffscreenCanvas(image.width, image.height).getContext('2d')
+    canvas?.drawImage(image, 0, 0)
+    const places = [
+      [4, 4],
+      [425, 4],
+      [4, 850],
+    ] as const
+    return places.map(([x, y]) => canvas?.getImageData(x, y, 1, 1).data.slice(0, 3).join())
+  }, picture)
+  assert.deepEqual(colours, ['255,0,0', '255,0,0', '255,0,0'])
+})
 
 test('a damaged page of the database costs what stood on it, and the person hears of it once', async (t) => {
   const profile = newProfile()

@@ -20,7 +20,11 @@ import { windowPager } from '../overview/overview_windows.ts'
 import { isMakingWindow } from '../overview/window_pager/window_pager.ts'
 import { followSystemBack } from '../pages/fullscreen/system_back.ts'
 import { tabGesturePolicyProvider } from '../reader/presentation/presentation.ts'
-import { activeTabIdProvider, activeWindowProvider } from '../workspace/workspace.ts'
+import {
+  activeTabIdProvider,
+  activeWindowProvider,
+  isAddressAwaitedProvider,
+} from '../workspace/workspace.ts'
 import { returnKeyboardFromBars } from './keyboard_of_bars.ts'
 import { replacePagesOnCards } from './page_on_card.ts'
 import styles from './Scene.module.css'
@@ -42,6 +46,7 @@ export function Scene() {
   const destination = useAtomValue(workspaceDestinationProvider)
   const isOverview = destination === 'overview'
   const isMoving = !useAtomValue(isSceneAtRestProvider)
+  const isAddressAwaited = useAtomValue(isAddressAwaitedProvider)
   // The place for a new window lies behind the private one, and makes an ordinary one.
   const isNewWindow = isMakingWindow(useAtomValue(windowPager.stateProvider)) && isOverview
   const isPrivate = window?.settings.incognito && !isNewWindow
@@ -60,7 +65,7 @@ export function Scene() {
     <div
       ref={scene}
       className={styles.scene}
-      aria-busy={isMoving}
+      aria-busy={isMoving || isAddressAwaited}
       data-private={isPrivate}
       data-scheme={isPrivate ? 'dark' : undefined}
       data-testid={`workspace-scene-${destination}`}
