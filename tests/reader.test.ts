@@ -93,7 +93,7 @@ test('whoever reads on comes back to the same passage, whatever the letters, and
   await window.waitForSelector(`[data-testid="reader-bookmarks"] ::-p-text(${passage})`)
 })
 
-test('a finger takes a leaf along, a search leads to its words, and a link to its page', async (t) => {
+test('a finger takes a leaf along, a mouse marks words, a search leads to its words, and a link to its page', async (t) => {
   const site = await startArticleSite(t)
   const { window, chromium } = await sharedBrowser(t, {
     urls: [site.url('/mill')],
@@ -102,16 +102,25 @@ test('a finger takes a leaf along, a search leads to its words, and a link to it
   await openReader(window)
   await untilRead(window, /^The Mill\s*Paragraph 0 /)
   const drag = async (from: number, to: number) => {
-    await window.mouse.move(from, 400)
-    await window.mouse.down()
-    await window.mouse.move((from + to) / 2, 400)
-    await window.mouse.move(to, 400)
-    await window.mouse.up()
+    const finger = await window.touchscreen.touchStart(from, 400)
+    await finger.move((from + to) / 2, 400)
+    await finger.move(to, 400)
+    await finger.end()
   }
   await drag(1000, 300)
   await window.waitForSelector('[data-testid="reader-page-2"]:not([inert] *)')
   await drag(300, 1000)
   await untilRead(window, /Paragraph 0 /)
+
+  const marked = () => window.evaluate(() => String(getSelection()))
+  await window.mouse.move(500, 400)
+  await window.mouse.down()
+  await window.mouse.move(100, 400, { steps: 3 })
+  await window.mouse.up()
+  assert.match(await marked(), /\w+ \w+/)
+  await window.mouse.click(300, 400, { count: 2 })
+  assert.match(await marked(), /^\w+\W?$/)
+  await window.waitForSelector('[data-testid="reader-page-0"]:not([inert] *)')
 
   // Another tab takes the keyboard, and the reader has it back.
   await pressKey(window, 'Control+t')

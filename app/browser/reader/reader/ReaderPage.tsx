@@ -102,7 +102,7 @@ function PageArea({ session }: { readonly session: ReaderSession }) {
 
 /** On a link it follows that, at an edge it turns a page, and anywhere else it takes the bar away or brings it back. */
 function press(event: MouseEvent<HTMLElement>, session: ReaderSession): void {
-  const { target, clientX, currentTarget, button, ctrlKey, metaKey } = event
+  const { target, clientX, currentTarget, button, ctrlKey, metaKey, detail } = event
   const link = target instanceof Element && target.closest<HTMLElement>('[data-link]')?.dataset.link
   if (link) {
     // The window itself follows none. The right button has a menu.
@@ -113,6 +113,8 @@ function press(event: MouseEvent<HTMLElement>, session: ReaderSession): void {
   if (button !== 0) return
   const { layout, isSelecting, hasWholeBar } = session.state
   if (!layout || isSelecting) return
+  // It has marked words. The second press on a word does so too, and takes back what the first one did to the bar.
+  if (detail !== 2 && !getSelection()?.isCollapsed) return
   const { left, width } = currentTarget.getBoundingClientRect()
   const { flow, margin } = layout.format.look
   const edge = flow === 'pages' ? Math.min(0.1, margin / width) : 0

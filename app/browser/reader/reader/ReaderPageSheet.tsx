@@ -91,7 +91,7 @@ function TextBlock({
     })
     holder.current?.replaceChildren(element)
   }, [block, start, end, query, session, scales])
-  return <div ref={holder} style={style} />
+  return <div ref={holder} className={styles.words} style={style} />
 }
 
 interface ArticleImageProps {

@@ -21,7 +21,7 @@ interface Turning {
   readonly turnBy: (by: 1 | -1) => void
 }
 
-/** A finger or a mouse takes the leaf along, and a wheel turns one after the other. */
+/** A finger takes the leaf along, a mouse does so beside the text, where it marks no words. A wheel turns one after the other. */
 export function followPageDrag(book: HTMLElement, turning: Turning): () => void {
   const { turner, isRightToLeft, neighbour, turnBy } = turning
   const listening = new AbortController()
@@ -29,7 +29,7 @@ export function followPageDrag(book: HTMLElement, turning: Turning): () => void 
   let letTouchGo = () => {}
 
   const down = (event: PointerEvent) => {
-    if (event.button !== 0 || !event.isPrimary) return
+    if (event.button !== 0 || !event.isPrimary || marksWords(event)) return
     letTouchGo()
     letTouchGo = keepTouchWhile(() => press?.side !== undefined)
     press = { id: event.pointerId, x: event.clientX, y: event.clientY, velocity: new PointerVelocity() }
@@ -89,4 +89,10 @@ export function followPageDrag(book: HTMLElement, turning: Turning): () => void 
     letTouchGo()
     listening.abort()
   }
+}
+
+function marksWords({ pointerType, target }: PointerEvent): boolean {
+  return (
+    pointerType === 'mouse' && target instanceof Element && getComputedStyle(target).userSelect === 'text'
+  )
 }
