@@ -9,6 +9,7 @@ import { presentActionError } from '../../../design/overlays/action_errors.ts'
 import { showGlassSheet } from '../../../design/overlays/GlassPopupSheet.tsx'
 import { showGlassConfirmDialog } from '../../../design/overlays/glass_alert.tsx'
 import { useDismissEnclosingSheet } from '../../../design/overlays/sheet_scope.ts'
+import { dateFormat } from '../../../l10n/date_format.ts'
 import { appLocaleProvider, currentTranslations, pair, useTexts } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
 import type { ConversationViewModel } from '../conversation/conversation_view_model.ts'
@@ -34,9 +35,7 @@ export async function showChatOptions(conversation: ConversationViewModel, threa
 function ChatOptions({ thread }: { readonly thread: Thread }) {
   const { chat, notebookDetail } = useTexts()
   const dismiss = useDismissEnclosingSheet()
-  const updated = new Date(thread.updatedAtMs).toLocaleDateString(store.get(appLocaleProvider), {
-    dateStyle: 'long',
-  })
+  const updated = dateFormat(store.get(appLocaleProvider), { dateStyle: 'long' }).format(thread.updatedAtMs)
   return (
     <div className={styles.options}>
       <header className={styles.head}>
