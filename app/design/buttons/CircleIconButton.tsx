@@ -64,8 +64,8 @@ export function CircleIconButton({
   return (
     <HoverTip text={tooltip}>
       <PressableBox
-        {...rest}
         aria-label={tooltip}
+        {...rest}
         isDisabled={isDisabled}
         onTap={onPressed}
         onLongPress={isDisabled ? undefined : onLongPress}

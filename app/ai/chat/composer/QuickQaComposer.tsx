@@ -172,7 +172,8 @@ export function QuickQaComposer({
             size={44}
             iconSize={22}
             background="transparent"
-            tooltip={texts.notebookDetail.threadNewTitle}
+            tooltip={texts.conversation.toolsTitle}
+            aria-label={texts.notebookDetail.newConversation}
             data-testid="notebook-chat-tools-button"
             onPressed={isBusy ? undefined : () => void openActions()}
           />
