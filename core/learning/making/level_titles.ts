@@ -65,4 +65,5 @@ const nameOfFile = (name: string) =>
     .replace(/[\s.-]+(?:lang_)?(?:en|zh)(?:[-_]\w{2,4})?$/i, '')
     .replace(/\s*\[[\w-]{11}\]$/, '')
     .replace(/_+/g, ' ')
+    .replace(/(?<=^\S*\p{L})-(?=[\p{L}\d]\S*$)/gu, ' ')
     .replace(/^\p{Ll}/u, (letter) => letter.toUpperCase())

@@ -40,6 +40,11 @@ test('where nothing else tells headings, their numbers do, and the points of a l
     numbered('第一部分 海洋', '一、潮汐', text, '二、波浪', text, '三、海岸', text, '实验一 测量', text),
     ['1 第一部分 海洋', '2 一、潮汐', '2 二、波浪', '2 三、海岸', '1 实验一 测量'],
   )
+  // Of the chapter that begins then nothing tells the title, but the last one has ended.
+  assert.deepEqual(
+    numbered('一、潮汐', text, '二、波浪', text, '三、海岸', text, '一、风', text, '二、云', text),
+    ['1 一、潮汐', '1 二、波浪', '1 三、海岸', '1 '],
+  )
 })
 
 test('a text doesn’t stand below the “References” of its contents, nor below its authors', () => {

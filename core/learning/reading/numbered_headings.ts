@@ -14,6 +14,7 @@ const decimal =
   /^(?:§ ?)?(\d{1,2}(?: ?[.．] ?\d{1,2}){0,3})(?:[.．、]\s*|\s+)(?=["“《]?\d{0,2}[\p{Lu}\p{Script=Han}])/u
 const roman = /^([IVX]{1,5})\.\s+(?=\p{Lu})/u
 const chinese = /^([一二三四五六七八九十]{1,3})[、.．]\s*(?=\S)/
+const beginsAgain = /^\s*一[、.．]/
 /** Below "II." stand "A." and "B.". */
 const lettered = /^(?:[A-H]|\d{1,2}) ?\. ?\p{Lu}/u
 /** A question may end like a sentence. */
@@ -74,6 +75,14 @@ function headed<T extends Block>(all: readonly T[], isInChapter: boolean): reado
   const numbers = new Map(chain.map(({ at, number }) => [at, number]))
   const [first] = chain
   if (!first || chain.length < fewestHeadings) return all
+  // Behind "六、" comes "一、" again: a chapter has begun whose title nothing tells.
+  const again = [...all.keys()].filter((at) => at > first.at && beginsAgain.test(all[at]?.text ?? ''))
+  if (chain === chains.at(-1) && again.length > 0 && chain.every(({ at }) => all[at]?.level === undefined))
+    return [0, ...again].flatMap((start, index, starts) => {
+      const part = all.slice(start, starts[index + 1])
+      const end = { text: '', level: isInChapter ? 2 : 1 }
+      return [...(index > 0 ? [end] : []), ...headed(part, isInChapter)]
+    })
   const people = peopleIn(all.slice(0, first.at))
   const blocks =
     people.size === 0 ? all : all.map((block) => (people.has(block) ? { ...block, level: undefined } : block))

@@ -192,7 +192,7 @@ const leadsToFormula =
 
 /** A quotation, a note, the head of a table, a line of a listing or a log, a whole sentence, or who wrote it when. */
 const saysMore =
-  /^#include|^\/\/|[≤≥≠≈∩∪∈⊆]|^\p{Ll}\S*(?: \S+){5}|^(?:void|int|char|bool|double|float|long|static|const|unsigned)\b[^(]*\(\s*\)|\(\s*(?:!|(?:void|int|char|bool|double|float|long|const|unsigned)\b)|::\w+\(|[(（]\s+[）)]|\d\d:\d\d:\d\d|^\p{L}+[:：]\s*\d+$|^(?:\S+ ){7}.*[^.]\.$|= ?\{|^(?:For|When|If|Let|当|令|设) ?\w{1,3} ?=|^(?:\p{Lu}[\p{L}.]* ){2,4}(?:January|February|March|April|May|June|July|August|September|October|November|December) (?:19|20)\d\d$|^[“"].{80,}[”"]$|^注[:：]|^备注[:：]|(?:教师|讲师|作者|姓名|学号)[:：]|^(?:Theorem|Lemma|Corollary|Proposition|Definition|Remark|定理|引理|推论|命题|定义) ?\d[\d.]*$|%.*%/u
+  /^#\w|^\/\/|^\p{Ll}{1,2}$|^是(?![否非])|^(?:submitted|prepared|presented) (?:by|to)\b|^(?:Submitted|Prepared|Presented) (?:By|by|To|to)\b|[≤≥≠≈∩∪∈⊆]|^\p{Ll}\S*(?: \S+){5}|^(?:void|int|char|bool|double|float|long|static|const|unsigned)\b[^(]*\(\s*\)|\(\s*(?:!|(?:void|int|char|bool|double|float|long|const|unsigned)\b)|::\w+\(|[(（]\s+[）)]|\d\d:\d\d:\d\d|^\p{L}+[:：]\s*\d+$|^(?:\S+ ){7}.*[^.]\.$|= ?\{|^(?:For|When|If|Let|当|令|设) ?\w{1,3} ?=|^(?:\p{Lu}[\p{L}.]* ){2,4}(?:January|February|March|April|May|June|July|August|September|October|November|December) (?:19|20)\d\d$|^[“"].{80,}[”"]$|^注[:：]|^备注[:：]|(?:教师|讲师|作者|姓名|学号)[:：]|^(?:Theorem|Lemma|Corollary|Proposition|Definition|Remark|定理|引理|推论|命题|定义) ?\d[\d.]*$|%.*%/u
 
 const address = /^https?:\/\/\S+$/
 /** The mark of a point on a slide, a picture by its name, a colon or a dash, and what pages have there to press. */
