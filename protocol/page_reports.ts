@@ -207,6 +207,16 @@ export interface ScrollPlace {
   readonly path: string
   readonly x: number
   readonly y: number
+  /** Of the document: what is read there. Above it, pictures and advertisements take another height each time. */
+  readonly line?: ReadLine | undefined
+}
+
+export interface ReadLine {
+  readonly path: string
+  /** Its first words: a path can lead to something else by now. */
+  readonly start: string
+  /** Below the upper edge of what is seen. */
+  readonly top: number
 }
 
 /** The colours at the top and bottom edge as 32-bit ARGB; null where there is none to tell, as over an image. */

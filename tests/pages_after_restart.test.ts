@@ -229,3 +229,40 @@ test('a tab keeps a picture of its page, also of an earlier run, for as long as 
   const again = await TimedWindow.open(t, folder, { profile })
   await eventually(() => again.run((id) => testLifecycle.colorOfPicture(id), tab), '0,128,255')
 })
+
+test('what was read on a phone is read on after a restart, whatever stands above it by then', async (t) => {
+  let advertisementHeight = 300
+  const site = await startTestSite(t, {
+    '/': (_, response) =>
+      response.writeHead(200, { 'content-type': 'text/html' }).end(`<!doctype html>
+        <meta name="viewport" content="width=device-width, initial-scale=1">
+        <div style="width: 1200px; height: ${advertisementHeight}px"></div>
+        ${Array.from({ length: 60 }, (_, index) => `<p style="height: 60px">line ${index}</p>`).join('')}`),
+  })
+  const options = { profile: newProfile(), size: { width: 430, height: 930 } }
+  const window = await TimedWindow.open(t, folder, options)
+  const tab = await window.openTab(site.url('/'))
+  const page = await window.page(site.url('/'))
+  const seen = (shown: Page) =>
+    shown.evaluate(() => {
+      const { offsetTop, height } = visualViewport as VisualViewport
+      return [...document.querySelectorAll('p')]
+        .filter((line) => {
+          const { top, bottom } = line.getBoundingClientRect()
+          return top >= offsetTop && bottom <= offsetTop + height
+        })
+        .map(({ textContent }) => textContent)
+    })
+  // With a finger, which first moves what is seen within the wide page.
+  const client = await page.createCDPSession()
+  await client.send('Input.synthesizeScrollGesture', { x: 200, y: 600, yDistance: -900, speed: 4000 })
+  const read = await seen(page)
+  assert.ok(!read.includes('line 0') && read.length > 5, read.join())
+  await window.untilStored(tab, 'line ')
+  await window.browser.close()
+
+  advertisementHeight = 1500
+  const again = await TimedWindow.open(t, folder, options)
+  await again.untilLoaded(tab)
+  await eventually(async () => seen(await again.page(site.url('/'))), read)
+})

@@ -1,7 +1,8 @@
 import { longest } from '../../../protocol/page_lengths.ts'
-import type { DocumentState, ScrollPlace } from '../../../protocol/page_reports.ts'
+import type { DocumentState, ReadLine, ScrollPlace } from '../../../protocol/page_reports.ts'
 import { report, world } from '../world.ts'
 import { noteRefilled, readFormText, restoreFormText } from './form_text.ts'
+import { findReadLine } from './reading_place.ts'
 
 /** How long a page may build itself up until it stays as it is. */
 const restoringMs = 15_000
@@ -11,7 +12,8 @@ const scrolled = new Set<Element>()
 let told: 'nothing' | 'something' | 'typing' = 'nothing'
 
 export function noteScrolled({ target }: Event): void {
-  const element = target === document ? document.scrollingElement : target
+  const isDocument = target === document || target === visualViewport
+  const element = isDocument ? document.scrollingElement : target
   if (element instanceof Element) scrolled.add(element)
   if (told !== 'nothing') return
   told = 'something'
@@ -45,11 +47,33 @@ world.answer('documentState', (): DocumentState => {
 function readScrollPlaces(): ScrollPlace[] {
   const places: ScrollPlace[] = []
   for (const element of scrolled) {
-    const { scrollLeft: x, scrollTop: y } = element
+    const isDocument = element === document.scrollingElement
+    const { x, y } = isDocument ? seenPlace() : { x: element.scrollLeft, y: element.scrollTop }
     if (!element.isConnected || (x === 0 && y === 0)) scrolled.delete(element)
-    else places.push({ path: pathOf(element), x, y })
+    else places.push({ path: pathOf(element), x, y, line: isDocument ? readLine() : undefined })
   }
   return places.filter(({ path }) => path.length <= longest.text).slice(0, longest.list)
+}
+
+/** In a page that is wider than its phone, a person moves on within what the page takes for its window. */
+function seenPlace(): { readonly x: number; readonly y: number } {
+  const { pageLeft, pageTop } = visualViewport as VisualViewport
+  return { x: pageLeft, y: pageTop }
+}
+
+function readLine(): ReadLine | undefined {
+  const element = findReadLine()
+  if (!element) return undefined
+  const line = { path: pathOf(element), start: startOf(element), top: topOf(element) }
+  return line.start && line.path.length <= longest.text ? line : undefined
+}
+
+function startOf(element: Element): string {
+  return (element.textContent ?? '').trim().slice(0, 40)
+}
+
+function topOf(element: Element): number {
+  return element.getBoundingClientRect().top - (visualViewport?.offsetTop ?? 0)
 }
 
 function pathOf(element: Element): string {
@@ -90,11 +114,30 @@ function isBuilt(): boolean {
   return document.readyState === 'complete' || (load?.domContentLoadedEventEnd ?? 0) > 0
 }
 
-function scrollTo({ path, x, y }: ScrollPlace): boolean {
+function scrollTo(place: ScrollPlace): boolean {
+  const { path, x, y } = place
   const element = document.querySelector(path)
   if (!element) return false
+  if (element === document.scrollingElement) return showAgain(element, place)
   const { scrollHeight, clientHeight, scrollWidth, clientWidth } = element
   if (scrollHeight - clientHeight < Math.floor(y) || scrollWidth - clientWidth < Math.floor(x)) return false
   element.scrollTo({ left: x, top: y, behavior: 'instant' })
+  return true
+}
+
+/** What was enlarged begins at its usual size again, and may have no place to the right then. */
+function showAgain(root: Element, { x, y: before, line }: ScrollPlace): boolean {
+  const element = line && document.querySelector(line.path)
+  const isSame = element && startOf(element) === line.start
+  if (line && !isSame && !isBuilt()) return false
+  const y = isSame ? Math.max(0, seenPlace().y + topOf(element) - line.top) : before
+  const { width, height } = visualViewport as VisualViewport
+  if (root.scrollHeight - height < Math.floor(y)) return false
+  root.scrollTo({ left: x, top: y, behavior: 'instant' })
+  const seen = seenPlace()
+  if (Math.abs(seen.x - x) >= 1 || Math.abs(seen.y - y) >= 1) {
+    const ratio = devicePixelRatio
+    report('sight', { x: x * ratio, y: y * ratio, width: width * ratio, height: height * ratio })
+  }
   return true
 }

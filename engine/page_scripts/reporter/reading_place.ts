@@ -23,11 +23,19 @@ export function noteReadingPlace({ type, timeStamp }: Event): void {
   if (scroller) notePlaceOf(element, scroller)
 }
 
+/** What is read in the document itself, for whoever wants to find it again. */
+export function findReadLine(): Element | undefined {
+  const element = findReadElement()
+  const isLine = element && element.clientHeight < innerHeight / 2
+  return isLine && scrollerOf(element) === document.scrollingElement ? element : undefined
+}
+
 /** A line or a picture, where there is one: a section may grow before what is read in it. */
 function findReadElement(): Element | undefined {
-  const found = readingHeights.flatMap((height) =>
+  const { offsetLeft, offsetTop, width, height } = visualViewport as VisualViewport
+  const found = readingHeights.flatMap((share) =>
     document
-      .elementsFromPoint(innerWidth / 2, innerHeight * height)
+      .elementsFromPoint(offsetLeft + width / 2, offsetTop + height * share)
       .filter((element) => !isHeldInPlace(element))
       .slice(0, 1),
   )
