@@ -582,10 +582,11 @@ test('short headings, notes and tables of links belong to a manual as well, up t
     `<div class="part"><label><a href="#${number}">${number}</a></label><h4>${name}</h4></div>`
   const site = await startTestSite(t, {
     '/': `<!doctype html><title>Floods and mills of the valley | Manual</title><ul>${`<li><a href="/">${words}</a>`.repeat(9)}</ul>
-      <main><h1>Floods and mills of the valley</h1><h2>Floods and mills of the valley came early, as we will see</h2><div class="js-ad-section">
+      <main><h1>Floods and mills of the valley<a href="#top">\uf0c1</a></h1><h2>Floods and mills of the valley came early, as we will see</h2><div class="js-ad-section">
       ${heading(1, 'Terms')}${text}<div role="note" class="navigation">Main text: <a href="/">Terms and all their meanings</a></div>
       ${heading(2, 'Use')}<p><span class="guimenu">File</span> opens all<a href="#n1">[1]</a><x-note>Unseen.</x-note>. ${words}</p>${text}
       <table><tr><td>type<td><a href="/">std::shared_pointer_of_all</a><tr><td>function<td><a href="/">std::make_shared</a></table>
+      <h3 id="more">More</h3>${text}<aside><p>Examples:</p><ul><li><a href="/">All mills of the upper valley</a></ul></aside><h3 id="items">Items</h3>
       <div class="item">One. ${words}</div><div class="item">Two. ${words}</div>${text}<div class="item">Last of all</div></div>
       <hr><div><div id="n1">[1] But one</div></div></main><div id="bottom"><p>About: ${words}</p></div>
       <script>document.querySelector('x-note').attachShadow({ mode: 'open' }).innerHTML = '*'</script>`,
@@ -602,6 +603,7 @@ test('short headings, notes and tables of links belong to a manual as well, up t
       ...['1', 'Terms', '…', 'Main text: Terms and all their meanings'],
       ...['2', 'Use', 'File opens all[1]. …'],
       ...['type | std::shared_pointer_of_all', 'function | std::make_shared'],
+      ...['More', '…', 'Examples:', 'All mills of the upper valley', 'Items'],
       ...['One. …', 'Two. …', 'Last of all', '[1] But one'],
     ],
   )

@@ -73,7 +73,7 @@ function titleOf(page: Document): string {
     headings: headings.map((heading) =>
       textWithoutButtons(heading)
         .replace(/\s+/g, ' ')
-        .replace(/(?:¶|\s#|[\s\u200b])+$/, '')
+        .replace(/(?:¶|\s#|[\s\u200b\p{Co}])+$/u, '')
         .trim(),
     ),
     previewTitle: named('og:title'),

@@ -122,7 +122,7 @@ export class SeenText {
     if (linked > letters * mostLinked) return this.#holdsOnlyText(element)
     const plain = letters - linked
     if (isLikeKept || isTable || plain >= enoughLetters || isSentence(element)) return true
-    if (aboutNames.test(element.getAttribute('class') ?? '')) return false
+    if (!this.saysSomething(element)) return false
     const isParagraph = element.localName === 'p'
     if ((isParagraph || (own > 0 && linked === 0)) && plain >= fewLetters * 2) return true
     if (linked > letters * 0.3 && !isNamedChapter) return false
@@ -131,12 +131,18 @@ export class SeenText {
     return belonging.test(element.localName) || blocks.some((block) => this.isText(block))
   }
 
+  /** Not only links, and not who wrote the article or when. */
+  saysSomething(element: Element): boolean {
+    return this.plainLettersIn(element) > 0 && !aboutNames.test(element.getAttribute('class') ?? '')
+  }
+
   #isLine(element: Element): boolean {
     const { letters, own, linked } = this.amountOf(element)
     const { localName: name, parentElement: holder } = element
     if (holder && this.#around.has(holder)) {
-      const isParagraph = linked < letters && element.matches('p, :has(p)')
-      if (/^(dt|dd|li)$/.test(name) || (isParagraph && this.isLikeKept(holder))) return true
+      const isPart = linked === 0 || (linked < letters && element.matches('p, :has(p)'))
+      if (/^(dt|dd|li)$/.test(name)) return true
+      if (isPart && this.saysSomething(element) && this.isLikeKept(holder)) return true
     }
     if (this.#isCaption(element) || this.#isInSentence(element)) return true
     if (/^(p|td|li|dd)$/.test(name) && own >= fewLetters + 3) return true

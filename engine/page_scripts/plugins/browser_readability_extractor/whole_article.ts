@@ -32,11 +32,14 @@ export class WholeArticle {
   readonly #rewritten = new Set<string>()
   /** All in it belongs to the article, before the first kept part and behind the last one too. */
   #text: Element | undefined
+  /** What holds chapters, each with a name to link to. Little in it is there for something else. */
+  #manual: Element | undefined
   /** From the title to the last kept part. */
   #from = Infinity
   #to = -1
   #title: Element | undefined
-  readonly #notes = new Set<Element>()
+  /** Notes and what else is there as a whole, though it was not kept. */
+  readonly #taken = new Set<Element>()
   #waiting: Element[] = []
 
   /** Marks elements of the copy, which is about to be taken apart. */
@@ -59,7 +62,7 @@ export class WholeArticle {
   /** The document to find the article in. */
   takeApart(): Document {
     for (const link of this.#page.querySelectorAll(headingLinks)) {
-      if (link.localName !== 'a' || /^[¶#§🔗\s]+$/u.test(link.textContent ?? '')) link.remove()
+      if (link.localName !== 'a' || /^[¶#§🔗\s\p{Co}]+$/u.test(link.textContent ?? '')) link.remove()
     }
     // Those that only name a place often go on to the end of the page, and what is all link is taken for a menu.
     for (const word of this.#page.querySelectorAll(`a:not([href]), ${unknownWords}`)) {
@@ -95,6 +98,7 @@ export class WholeArticle {
       this.#rewritten.add(flatText(element))
     for (const each of [body, found]) this.#seen.count(each)
     const heart = this.#findHeart()
+    this.#takeEnd(heart)
     this.#text = this.#findText(heart)
     const above = [...body.querySelectorAll(headings)].filter(
       (heading) => placeOf(heading) < this.#from && this.#seen.amountOf(heading).letters > 0,
@@ -116,6 +120,15 @@ export class WholeArticle {
       for (const element of holder.querySelectorAll(`[${name}]`)) element.removeAttribute(name)
   }
 
+  /** Some texts end with a table, a list or code, which the last paragraph leads to. */
+  #takeEnd(heart: Element): void {
+    const last = [...heart.children].findLast((child) => this.#around.has(child))
+    const end = last?.nextElementSibling
+    if (!end?.matches('table, pre, dl, ol, ul') || isOther(end)) return
+    const { letters, linked } = this.#seen.amountOf(end)
+    if (letters > 0 && linked === 0) this.#takeWhole(end)
+  }
+
   /** Some titles are only drawn as headings. */
   #findLine(isTitle: (heading: Element) => boolean): Element | undefined {
     return [...this.#page.querySelectorAll('div, p, span, strong')].findLast((line) => {
@@ -135,10 +148,14 @@ export class WholeArticle {
       if (!target || placeOf(target) < this.#from || leadsBack !== placeOf(target) < placeOf(mark)) continue
       const note = (leadsBack ? mark : target).closest('li, p, dd, td, div, aside')
       if (!note || this.#around.has(note) || isOther(note)) continue
-      this.#notes.add(note)
-      this.#markAround(note)
+      this.#takeWhole(note)
       this.#to = Math.max(this.#to, placeOf(note))
     }
+  }
+
+  #takeWhole(element: Element): void {
+    this.#taken.add(element)
+    this.#markAround(element)
   }
 
   #markAround(element: Element): void {
@@ -163,6 +180,7 @@ export class WholeArticle {
   /** Of a manual, only the longest chapter is found, or a table: the others stand beside it. */
   #findText(heart: Element): Element | undefined {
     const lost = [...heart.children].filter((child) => !this.#around.has(child) && this.#seen.isText(child))
+    if (heart.querySelectorAll(namedChapters).length > 1) this.#manual = heart
     const isWhole = hasChapters(heart) || lost.some((child) => this.#seen.isLikeKept(child))
     let part = heart
     let text = isWhole ? heart : undefined
@@ -202,7 +220,7 @@ export class WholeArticle {
       kept && this.#seen.amountOf(kept).letters >= this.#seen.amountOf(element).letters
         ? kept
         : this.#copyOf(element, {
-            isTaken: isTaken || isLost || this.#notes.has(element),
+            isTaken: isTaken || isLost || this.#taken.has(element),
             isInKept: isInKept || kept !== undefined,
           })
     if (isLost && this.#seen.isHeading(element)) this.#wait(part)
@@ -235,7 +253,8 @@ export class WholeArticle {
       isWord(element) ||
       this.#rewritten.has(flatText(element)) ||
       this.#seen.isHeading(element) ||
-      this.#seen.isText(element)
+      this.#seen.isText(element) ||
+      (this.#manual?.contains(element) === true && this.#seen.saysSomething(element))
     )
   }
 }
@@ -248,6 +267,8 @@ const unknownWords = 'acronym, bdi, big, nobr, s, strike, tt, u'
 
 /** Beside a heading stand links to itself and to its editor. */
 const headingLinks = ':is(h1, h2, h3, h4, h5, h6, dt, caption, figcaption) a[href*="#"], .mw-editsection'
+
+const namedChapters = ':is(h2, h3)[id], section[id] > :is(h2, h3)'
 
 /** Of manuals, each can be linked to. */
 function hasChapters(holder: Element): boolean {
