@@ -38,6 +38,10 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
   const sizes = new Set(cleaned.flatMap(({ lines }) => lines.map(({ size }) => size.toFixed(1))))
   const fonts = new Set(cleaned.flatMap(({ lines }) => lines.flatMap((line) => line.fonts)))
   const areExact = sizes.size < (fonts.size === 1 ? manySizesOfOne : manySizes)
+  const known = new Map<string, number>()
+  if (!areExact)
+    for (const word of cleaned.flatMap(({ lines }) => lines.flatMap(({ text }) => wordsIn(text))))
+      known.set(word, (known.get(word) ?? 0) + 1)
   const usualEdge = middle(cleaned.map(({ lines }) => Math.max(0, ...lines.map(({ right }) => right))))
   const blocks = cleaned.flatMap((page) => {
     const usualStep = usualStepOf(page.lines)
@@ -49,7 +53,9 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
         const [first] = lines as [Line]
         const last = lines.at(-1) as Line
         const written = asPoint(lines.reduce(continued, ''))
-        const text = areExact ? written : written.replace(gapInWord, '')
+        const text = areExact
+          ? written
+          : written.replace(gapInWord, '').replace(/(?<=[(（“]) | (?=[)）”])/g, '')
         const isNumbered = numbered.test(text)
         const isShort = text.length <= (isNumbered || page.number < 3 ? longestNumbered : longestHeading)
         const isHeading =
@@ -59,7 +65,9 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
           (isSlide || !isTheorem.test(text)) &&
           (areExact ||
             page.number === 1 ||
-            ((isNumbered || first.size > body * 1.4) && !/[,，;；]|如下$/.test(text)))
+            ((isNumbered || first.size > body * 1.4) &&
+              !/[,，;；]|如下$/.test(text) &&
+              hasKnownWord(text, known)))
         const depth = isLarge(first) ? larger.indexOf(Math.round(first.size)) : larger.length
         const level = isHeading ? Math.min(depth + 1, mostLevels) : isChapterHeading(text) ? 1 : undefined
         const isOpen =
@@ -71,6 +79,12 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
   })
   return withoutTornSentences(withoutNames(blocks), body * 1.35).flatMap(abstractApart)
 }
+
+const wordsIn = (text: string) => text.toLowerCase().match(/[a-z]{4,}/g) ?? []
+
+/** What was read from a formula or a picture, such as "NakeT", stands nowhere else. */
+const hasKnownWord = (text: string, known: ReadonlyMap<string, number>) =>
+  /\p{Script=Han}{2}/u.test(text) || wordsIn(text).some((word) => (known.get(word) ?? 0) > 1)
 
 /** Nobody reads a book in such letters. */
 const sizeOnSlides = 18

@@ -136,6 +136,7 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
       .replace(/^([^“]*)”/, '$1')
       .replace(numberOfFigure, '')
       .replace(page === undefined ? partOfParts : partOfSlides, '')
+      .trim()
     if (level !== undefined && open.length > 0 && goesOn.test(title)) continue
     if (
       level !== undefined &&
@@ -145,7 +146,12 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
       !isOpen(title, named[at + 1])
     ) {
       if (isHeadingAlone && above.length < open.length) add(headingAlone(headings, page))
-      stand([...above, { level, title: title.slice(0, longestHeading) }])
+      // A slide may show the name of its part again.
+      const known = above.findIndex((other) => other.title.toLowerCase() === title.toLowerCase())
+      stand([
+        ...(known < 0 ? above : above.slice(0, known)),
+        { level, title: title.slice(0, longestHeading) },
+      ])
       isHeadingAlone = true
       continue
     }
@@ -192,12 +198,12 @@ const leadsToFormula =
 
 /** A quotation, a note, the head of a table, a line of a listing or a log, a whole sentence, or who wrote it when. */
 const saysMore =
-  /^#\w|^\/\/|^\p{Ll}{1,2}$|^是(?![否非])|^(?:submitted|prepared|presented) (?:by|to)\b|^(?:Submitted|Prepared|Presented) (?:By|by|To|to)\b|[≤≥≠≈∩∪∈⊆]|^\p{Ll}\S*(?: \S+){5}|^(?:void|int|char|bool|double|float|long|static|const|unsigned)\b[^(]*\(\s*\)|\(\s*(?:!|(?:void|int|char|bool|double|float|long|const|unsigned)\b)|::\w+\(|[(（]\s+[）)]|\d\d:\d\d:\d\d|^\p{L}+[:：]\s*\d+$|^(?:\S+ ){7}.*[^.]\.$|= ?\{|^(?:For|When|If|Let|当|令|设) ?\w{1,3} ?=|^(?:\p{Lu}[\p{L}.]* ){2,4}(?:January|February|March|April|May|June|July|August|September|October|November|December) (?:19|20)\d\d$|^[“"].{80,}[”"]$|^注[:：]|^备注[:：]|(?:教师|讲师|作者|姓名|学号)[:：]|^(?:Theorem|Lemma|Corollary|Proposition|Definition|Remark|定理|引理|推论|命题|定义) ?\d[\d.]*$|%.*%/u
+  /^#\w|^\/\/|^(?:while|for|if|switch) ?\(|^void .*\(|^(?!.*(?:\p{L}{3}|\p{Script=Han}{2})).*=|^\p{Ll}{1,2}$|^是(?![否非])|^(?:submitted|prepared|presented) (?:by|to)\b|^(?:Submitted|Prepared|Presented) (?:By|by|To|to)\b|[≤≥≠≈∩∪∈⊆]|^\p{Ll}\S*(?: \S+){5}|^(?:void|int|char|bool|double|float|long|static|const|unsigned)\b[^(]*\(\s*\)|\(\s*(?:!|(?:void|int|char|bool|double|float|long|const|unsigned)\b)|::\w+\(|[(（]\s+[）)]|\d\d:\d\d:\d\d|^\p{L}+[:：]\s*\d+$|^(?:\S+ ){7}.*[^.]\.$|= ?\{|^(?:For|When|If|Let|当|令|设) ?\w{1,3} ?=|^(?:\p{Lu}[\p{L}.]* ){2,4}(?:January|February|March|April|May|June|July|August|September|October|November|December) (?:19|20)\d\d$|^[“"].{80,}[”"]$|^注[:：]|^备注[:：]|(?:教师|讲师|作者|姓名|学号)[:：]|^(?:Theorem|Lemma|Corollary|Proposition|Definition|Remark|定理|引理|推论|命题|定义) ?\d[\d.]*$|%.*%/u
 
 const address = /^https?:\/\/\S+$/
 /** The mark of a point on a slide, a picture by its name, a colon or a dash, and what pages have there to press. */
 const aroundTitle =
-  /^[-•] |:[a-z][a-z_]{2,30}:\s*|(?<=\S) ?(?:[:：¶]| [-–—|]+|\[ ?(?:edit|编辑|編輯)[^\]]{0,30}\])$/g
+  /^(?:[-•] |·\s*)|:[a-z][a-z_]{2,30}:\s*|(?<=\S) ?(?:[:：¶]| [-–—|]+|\[ ?(?:edit|编辑|編輯)[^\]]{0,30}\])$/g
 
 function headingAlone(headings: readonly string[], page: number | undefined): ReadPassage {
   return { headings: headings.slice(0, -1), page, text: headings.at(-1) as string }
