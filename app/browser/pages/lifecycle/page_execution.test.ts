@@ -15,6 +15,8 @@ const { PageExecution } = await import('./page_execution.ts')
 class TestPage {
   isRunning = true
   canComeBack = true
+  isHeard = true
+  activity = { playing: false, capturing: false }
   readonly clock = new TestClock()
   readonly #state: {
     executionPhase: BrowserTabState['executionPhase']
@@ -50,8 +52,10 @@ class TestPage {
     } as unknown as BrowserTabRuntime
     const view = {
       getUrl: () => undefined,
-      setAudioPlaybackAllowed: () => {},
-      readExecutionActivity: async () => ({ playing: false, capturing: false }),
+      setAudioPlaybackAllowed: (isAllowed: boolean) => {
+        this.isHeard = isAllowed
+      },
+      readExecutionActivity: async () => this.activity,
       setExecutionActive: async (active: boolean) => {
         this.isRunning = active
         await turn()
@@ -117,4 +121,16 @@ test('a page that is wanted again while it is being frozen runs', async () => {
   page.change({ isShown: true })
   assert.equal(await page.after(1), 'active')
   assert.equal(page.isRunning, true)
+})
+
+test('behind others a lecture is silent, and a call is not', async () => {
+  const heard = async (capturing: boolean) => {
+    const page = new TestPage()
+    page.activity = { playing: true, capturing }
+    page.change({ mayPlayAudio: true })
+    page.change({ isShown: false, mayPlayAudio: false })
+    await page.after(3600)
+    return page.isHeard
+  }
+  assert.deepEqual([await heard(false), await heard(true)], [false, true])
 })

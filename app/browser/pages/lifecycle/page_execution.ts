@@ -9,6 +9,7 @@ import { keepTabPicture } from '../pictures/tab_picture.ts'
 import type { Clock } from './clock.ts'
 import type { KeptPageState } from './kept_page_state.ts'
 import { recordPageEvent } from './lifecycle_journal.ts'
+import { tellOfSilence } from './sound_notice.ts'
 
 /** How long a page stays behind others until it is frozen, and until its process is given back. */
 const delays = {
@@ -66,6 +67,7 @@ export class PageExecution {
     this.#situation = situation
     const { isShown, isHeld, mayPlayAudio } = situation
     if (mayPlayAudio !== before?.mayPlayAudio) this.#view.setAudioPlaybackAllowed(mayPlayAudio)
+    if (before?.mayPlayAudio && !mayPlayAudio) this.#try(this.#leaveSound())
     if (isShown || isHeld) this.#run(isShown)
     else {
       const hasLoaded = before?.isLoading === true && !situation.isLoading
@@ -89,6 +91,14 @@ export class PageExecution {
     this.leftAs = ++leavingCount
     this.#tab.update({ executionPhase: isShown ? 'active' : 'hidden' })
     if (this.#isStopped) this.#try(this.#resume())
+  }
+
+  /** Whoever is heard in a call goes on hearing the others. All else is silent now. */
+  async #leaveSound(): Promise<void> {
+    const { playing, capturing } = await this.#view.readExecutionActivity()
+    if (this.#situation?.mayPlayAudio || this.#tab.state.mutedBy !== undefined) return
+    if (capturing) this.#view.setAudioPlaybackAllowed(true)
+    else if (playing) tellOfSilence()
   }
 
   async #resume(): Promise<void> {
