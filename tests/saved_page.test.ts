@@ -202,7 +202,7 @@ test('three visits are one row, to which its key leads back; deleted, the page i
   assert.deepEqual(filesNaming(profile, ['secret-page', 'secret-icon', '光合作用']), [])
 })
 
-test('bookmarks of another browser keep their folders, and those that are there already come once', async (t) => {
+test('bookmarks of another browser keep their folders until a mouse takes one elsewhere, and come once', async (t) => {
   const file = join(newProfile(), 'bookmarks.html')
   const links = Array.from({ length: 2000 }, (_, at) => `<DT><A HREF="https://many.test/${at}">${at}</A>`)
   writeFileSync(
@@ -238,6 +238,17 @@ test('bookmarks of another browser keep their folders, and those that are there 
       ['wiki.test', 'Inner'],
     ],
   )
+
+  const folder = (name: string) => window.locator(`[data-testid="browser-saved-sidebar"] ::-p-text(${name})`)
+  await folder('Work & more').click()
+  await untilRows(window, bookmarkList, ['Mail'])
+  await window.locator('[data-testid^="bookmark-list-item-"]:not([inert] *)').hover()
+  await window.mouse.down()
+  await folder('Inner').hover()
+  await window.mouse.up()
+  await untilRows(window, bookmarkList, [])
+  await folder('Inner').click()
+  await untilRows(window, bookmarkList, ['wiki.test', 'Mail'])
 })
 
 test('the history can go together with what sites have stored, and then nobody is signed in any more', async (t) => {

@@ -10,6 +10,7 @@ import {
   childrenOf,
   folderById,
 } from '../bookmarks/bookmarks.ts'
+import { takesBookmarks } from '../bookmarks/dragged_bookmark.ts'
 import { bookmarkMenuEntries } from '../bookmarks/node_actions.tsx'
 import styles from './SavedPageSideBar.module.css'
 import { type SavedSegment, savedSegments } from './saved_page_state.ts'
@@ -54,6 +55,7 @@ export function SavedPageSideBar({
         inset={12}
         isSelected={segment === 'bookmark' && !folderById(tree, folderId)}
         onTap={() => onSelectFolder(undefined)}
+        {...takesBookmarks(undefined)}
         data-testid="browser-saved-sidebar-root"
       />
       <Folders tree={tree} selectedId={shownFolderId} onSelect={onSelectFolder} depth={0} />
@@ -81,6 +83,7 @@ function Folders({ parent, depth, ...rest }: FoldersProps) {
           inset={depth * 12 + 8}
           isSelected={folder.id === selectedId}
           onTap={() => onSelect(folder.id)}
+          {...takesBookmarks(folder.id)}
           data-testid={`browser-saved-sidebar-folder-${folder.id}`}
         />
       </GlassContextMenuTrigger>
@@ -89,7 +92,7 @@ function Folders({ parent, depth, ...rest }: FoldersProps) {
   ))
 }
 
-interface RowProps {
+interface RowProps extends ReturnType<typeof takesBookmarks> {
   readonly icon: LucideIcon
   readonly title: string
   readonly inset: number

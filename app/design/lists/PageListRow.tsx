@@ -5,7 +5,8 @@ import { FileName } from './FileName.tsx'
 import { NameLines } from './NameLines.tsx'
 import styles from './PageListRow.module.css'
 
-export interface PageListRowProps extends Pick<PressableBoxProps, 'onTap' | 'onTapAside' | 'onLongPress'> {
+export interface PageListRowProps
+  extends Pick<PressableBoxProps, 'onTap' | 'onTapAside' | 'onLongPress' | 'draggable' | 'onDragStart'> {
   readonly title: string
   /** The title is the name of a file. */
   readonly isFile?: boolean

@@ -27,6 +27,7 @@ import {
   recentBookmarks,
   searchNodes,
 } from '../bookmarks.ts'
+import { draggedBookmark } from '../dragged_bookmark.ts'
 import { importBookmarkFile } from '../import_bookmarks.ts'
 import { bookmarkMenuEntries, promptNewFolder, showBookmarkActionSheet } from '../node_actions.tsx'
 import styles from './BookmarkManagerPage.module.css'
@@ -238,7 +239,12 @@ const LinkRow = memo(({ node, isWide, onOpenUrl }: LinkRowProps) => {
   }
   return (
     <GlassContextMenuTrigger entries={() => bookmarkMenuEntries(node)} className={styles.link} data-wide>
-      <SiteRow {...row} isCompact trailing={<ActionsButton node={node} isWide />} />
+      <SiteRow
+        {...row}
+        {...draggedBookmark(id, url)}
+        isCompact
+        trailing={<ActionsButton node={node} isWide />}
+      />
     </GlassContextMenuTrigger>
   )
 })
