@@ -155,7 +155,8 @@ test('when a page loses its process, all of its site say so and reload, and othe
   for (const [index, page] of pages.entries()) await page.load(urls[index] as string)
   const [first, second, other] = pages as [(typeof pages)[0], (typeof pages)[0], (typeof pages)[0]]
 
-  await first.run(({ view }) => view.terminate())
+  const session = await (await first.web(urls[0] as string)).createCDPSession()
+  session.send('Page.crash').catch(() => {})
   for (const page of [first, second]) {
     assert.deepEqual(await page.event('onRenderProcessGone'), [{ didCrash: true }])
     await page.forgetEvents()
