@@ -40,10 +40,12 @@ import { servePageTranslation } from './views/page_translation.ts'
 import { letPagesAsk } from './views/permissions.ts'
 import { serveViewPictures } from './views/pictures.ts'
 import { Questions } from './views/questions.ts'
-import { keepSessionCookies } from './views/session_cookies.ts'
+import { keepSessionCookies, SettledCookies } from './views/session_cookies.ts'
 import { showSight } from './views/show_sight.ts'
 import { type EngineIdentity, readEngineIdentity } from './views/user_agent.ts'
 import { serveViewCommands } from './views/view_commands.ts'
+
+const cookieWatchMs = 20_000
 
 interface PageEngineOptions {
   readonly chromium: Chromium
@@ -145,7 +147,16 @@ export class PageEngine {
     await engine.#watchTargets(documents)
     await engine.#downloads.start()
     letExtensionsThroughProxy(chromium, window, options.proxyLogins)
-    chromium.once('disconnected', () => engine.#downloads.end())
+    const cookies = new SettledCookies()
+    const cookieWatch = setInterval(() => {
+      // All views have the same ones, and asking each of many tabs is work.
+      const sessions = engine.#ordinarySessions().slice(-3)
+      cookies.keep(sessions).catch(({ errors }: AggregateError) => errors.forEach(ignoreIfGone))
+    }, cookieWatchMs).unref()
+    chromium.once('disconnected', () => {
+      clearInterval(cookieWatch)
+      engine.#downloads.end()
+    })
     return engine
   }
 
@@ -156,8 +167,12 @@ export class PageEngine {
 
   /** For the next start, before the browser ends. */
   keepSessionCookies(): Promise<void> {
+    return keepSessionCookies(this.#ordinarySessions())
+  }
+
+  #ordinarySessions(): CDPSession[] {
     const ordinary = this.#views.values().filter(({ settings }) => !settings.current.incognito)
-    return keepSessionCookies([...ordinary.map(({ session }) => session)])
+    return [...ordinary.map(({ session }) => session)]
   }
 
   /** Takes a message of our page scripts here; all others go on to the window. */
