@@ -12,9 +12,8 @@ import {
   type ValueOf,
 } from './wire/wire.ts'
 
-/** Languages in which the interface speaks, and into which pages are put. */
-export const ReaderLanguage = enumeration('ReaderLanguage', ['en', 'zh'])
-export type ReaderLanguage = ValueOf<typeof ReaderLanguage>
+/** Into which pages are put: a language alone, such as `en`. */
+export type ReaderLanguage = string
 
 /** What has come of the press. */
 export const TranslationStart = enumeration('TranslationStart', [
@@ -31,7 +30,7 @@ export type TranslationStart = ValueOf<typeof TranslationStart>
 export const pageTranslationCommands = {
   /** Also to go on after a failure, or when the letters are used up. */
   begin: channelMethods('net.vexlan.browser/page_translation')('begin', {
-    takes: record('BegunTranslation', { viewId: int64, language: ReaderLanguage }),
+    takes: record('BegunTranslation', { viewId: int64, language: text }),
     gives: TranslationStart,
   }),
 }
@@ -70,6 +69,6 @@ export type TranslationNews = ValueOf<typeof TranslationNews>
  * out. The stream ends with the last one, and the request ends with the stream.
  */
 export const translateTexts = streamOperation(1180, 'translation.translateTexts', {
-  takes: { language: ReaderLanguage, title: text, texts: list(text) },
+  takes: { language: text, title: text, texts: list(text) },
   item: TranslationNews,
 })

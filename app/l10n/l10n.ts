@@ -57,6 +57,11 @@ globalThis.addEventListener?.('languagechange', () => {
   if (followsDevice) void useDeviceLocale()
 })
 
+/** In which somebody reads best: the interface may only speak another one because it has no texts in theirs. */
+export function languageOfReader(): string {
+  return followsDevice ? new Intl.Locale(navigator.language).language : store.get(appLocaleProvider)
+}
+
 async function applyLocale(locale: AppLocale): Promise<void> {
   const choice = ++latestChoice
   const texts = locale === 'zh' ? zh : await englishTexts.load()

@@ -5,7 +5,7 @@ import { openAiSettings } from '../../ai/providers/settings/AiSettingsPage.tsx'
 import { ensureAiEnabled } from '../../ai/switch/ai_switch.ts'
 import { presentActionError } from '../../design/overlays/action_errors.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
-import { appLocaleProvider, currentTranslations, pair } from '../../l10n/l10n.ts'
+import { type AppLocale, currentTranslations, languageOfReader, pair } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { activeTabIdProvider } from '../workspace/workspace.ts'
@@ -56,7 +56,7 @@ export async function translatePage(tab: BrowserTabRuntime): Promise<void> {
     const known = store.get(translatedTabs).get(tab.id)?.translation
     const translation = known ?? listenTo(tab, page)
     update(tab.id, 'waiting', translation)
-    const start = await translation.begin(store.get(appLocaleProvider))
+    const start = await translation.begin(languageOfReader())
     if (start === 'begun' || store.get(translatedTabs).get(tab.id)?.translation !== translation) return
     take(tab.id)?.end()
     showBrowserToast(Languages, reasons[start](), { testId: 'page-translation-needless' })
@@ -72,7 +72,11 @@ export function pauseTranslations(): void {
 }
 
 const reasons = {
-  readable: () => pair('此页面已是中文', 'This page is already in English'),
+  readable: () => {
+    const nameIn = (locale: AppLocale) =>
+      new Intl.DisplayNames(locale, { type: 'language' }).of(languageOfReader())
+    return pair(`此页面已是${nameIn('zh')}`, `This page is already in ${nameIn('en')}`)
+  },
   refused: () => pair('此网站不允许翻译此页面', 'This page asks not to be translated'),
   empty: () => pair('此页面没有可翻译的文字', 'There is no text to translate here'),
 }

@@ -15,5 +15,7 @@ const instructions = `You translate web pages, in a browser called Vexlan.
 declareAgent({ id: translatorAgentId, name: 'Vexlan Translate', instructions, tools: [] })
 
 export function instructionsFor(language: ReaderLanguage): string {
-  return `${instructions}\n\nTranslate into ${language === 'en' ? 'English' : 'Simplified Chinese'}.`
+  const name =
+    language === 'zh' ? 'Simplified Chinese' : new Intl.DisplayNames('en', { type: 'language' }).of(language)
+  return `${instructions}\n\nTranslate into ${name}.`
 }

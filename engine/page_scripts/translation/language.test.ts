@@ -28,8 +28,14 @@ test('what is in the reader’s language already is told from the rest', () => {
     首页: undefined,
     'iPhone 15': undefined,
   }
-  const found = (texts: object, language: 'en' | 'zh') =>
+  const german = {
+    'The government has presented a new plan for the railways.': false,
+    政府周四公布了新的铁路扩建计划: false,
+    'Die Regierung hat einen neuen Plan für die Bahn vorgestellt.': undefined,
+  }
+  const found = (texts: object, language: string) =>
     Object.fromEntries(Object.keys(texts).map((text) => [text, isIn(text, language)]))
   assert.deepEqual(found(english, 'en'), english)
   assert.deepEqual(found(chinese, 'zh'), chinese)
+  assert.deepEqual(found(german, 'de'), german)
 })

@@ -22,7 +22,10 @@ export const hasLetters = (text: string): boolean => /\p{L}/u.test(text)
 
 /** Whether a text is in the language. Nothing for one that is too short to tell. */
 export function isIn(text: string, language: ReaderLanguage): boolean | undefined {
-  return language === 'zh' ? isChinese(text) : isEnglish(text)
+  if (language === 'zh') return isChinese(text)
+  if (language === 'en') return isEnglish(text)
+  // Of other languages we know no words. Pages mostly say in which they are, unless they are in English.
+  return isChinese(text) || isEnglish(text) ? false : undefined
 }
 
 function isChinese(text: string): boolean | undefined {
