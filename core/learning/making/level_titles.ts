@@ -47,16 +47,21 @@ function newName(
   const isClear =
     headings.length < (isTitled ? 3 : 2) ||
     saysOfWhat(heading) ||
+    hasOwnNumber.test(heading) ||
     !saysOfWhat(above.at(-1) ?? '') ||
     /^(?:abstract|摘\s*要)$/i.test(heading)
   const names = [...(isClear ? [heading] : []), ...inChapters, [...above, heading].join(' · ')]
   return names.find((name) => !taken.has(name)) ?? (names.at(-1) as string)
 }
 
+/** "8 Conclusion" stands below no other, whatever its letters look like. */
+const hasOwnNumber = /^(?:\d+|[IVX]+)(?:\.\s|\s)/
 const longName = 30
-/** Who writes much into a heading puts it between brackets. */
+/** Who writes much into a heading puts it between brackets or behind a colon. */
 const withoutRemarks = (heading: string) =>
-  heading.length <= longName ? heading : heading.replace(/\s*（[^（）]*(?:）|$)/g, '') || heading
+  heading.length <= longName
+    ? heading
+    : heading.replace(/\s*（[^（）]*(?:）|$)/g, '').replace(/(?<=^.{6,30})：.{20,}$/, '') || heading
 
 /** Files of captions say their language, too, and where the film is. */
 const nameOfFile = (name: string) =>

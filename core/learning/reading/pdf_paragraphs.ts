@@ -83,8 +83,11 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
 const wordsIn = (text: string) => text.toLowerCase().match(/[a-z]{4,}/g) ?? []
 
 /** What was read from a formula or a picture, such as "NakeT", stands nowhere else. */
-const hasKnownWord = (text: string, known: ReadonlyMap<string, number>) =>
-  /\p{Script=Han}{2}/u.test(text) || wordsIn(text).some((word) => (known.get(word) ?? 0) > 1)
+function hasKnownWord(text: string, known: ReadonlyMap<string, number>): boolean {
+  const signs = text.match(/\p{Script=Han}/gu)?.length ?? 0
+  return signs > 1 ? signs < mostSigns : wordsIn(text).some((word) => (known.get(word) ?? 0) > 1)
+}
+const mostSigns = 26
 
 /** Nobody reads a book in such letters. */
 const sizeOnSlides = 18
