@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
+import { openBrowser } from '../host/browser.ts'
 import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
 import { shareBrowser } from './shared_browser.ts'
@@ -170,10 +171,12 @@ test('a page has the whole window until somebody presses its top for a while', a
   }
 })
 
-test('the address of a page can be passed on', async (t) => {
+test('the address of a page can be passed on, until another program brings the next page', async (t) => {
   const site = await startTestSite(t, { '/': '<title>Found</title>' })
-  const { window } = await sharedBrowser(t, { size: phone.size, urls: [site.url('/')] })
+  const { window, profile } = await sharedBrowser(t, { size: phone.size, urls: [site.url('/')] })
   await press(window, phone.mainMenu, 'share', 'browser-share-copy')
   await window.waitForSelector('::-p-text(Copied)')
   assert.equal(await window.evaluate(() => navigator.clipboard.readText()), site.url('/'))
+  await openBrowser({ headless: true, urls: [site.url('/next')], profile: profile.folder })
+  await window.waitForSelector('[data-testid="browser-share-sheet"]', { hidden: true })
 })

@@ -3,10 +3,10 @@ import type { Getter } from 'jotai'
 import { Hand, LockKeyhole, Monitor, Settings } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { GlassSwitch } from '../../design/controls/GlassSwitch.tsx'
-import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { syncedScreens } from '../../sync/synced_screens.ts'
 import { siteTools } from '../chrome/menus/page_menu.ts'
+import { showPageSheet } from '../chrome/page_sheet.ts'
 import { lastLetters } from '../omnibox/omnibox.ts'
 import { readSiteSettingsAgain } from '../site_settings/site_settings.ts'
 import { ConnectionSecurity, connectionSecurityProvider } from './ConnectionSecurity.tsx'
@@ -33,7 +33,7 @@ interface InformationSheet {
 }
 
 function showSheet({ title, ...sheet }: InformationSheet): Promise<void> {
-  return showGlassSheet(() => ({ ...sheet, title: title() }))
+  return showPageSheet(() => ({ ...sheet, title: title() }))
 }
 
 siteTools.add('browser-page-privacy-report-action', (get) => {

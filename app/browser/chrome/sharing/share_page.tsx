@@ -1,11 +1,11 @@
 import { Check, TriangleAlert } from 'lucide-react'
-import { showGlassSheet } from '../../../design/overlays/GlassPopupSheet.tsx'
 import { showBrowserToast } from '../../../design/overlays/toasts.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
 import { AppLogger } from '../../../telemetry/app_logger.ts'
 import { onWindowCommand } from '../../pages/window_keys/window_keys.ts'
 import { presentationProvider } from '../../reader/presentation/presentation.ts'
+import { showPageSheet } from '../page_sheet.ts'
 import { ShareSheet } from './ShareSheet.tsx'
 
 export async function shareActivePage(): Promise<void> {
@@ -36,7 +36,7 @@ export async function sharePage(page: SharedPage): Promise<void> {
   const { title, url, text } = page
   try {
     if ('share' in navigator) await navigator.share(text === undefined ? { title, url } : { title, text })
-    else await showGlassSheet(() => ({ title: shareTitle(), children: <ShareSheet {...page} /> }))
+    else await showPageSheet(() => ({ title: shareTitle(), children: <ShareSheet {...page} /> }))
   } catch (error) {
     // Nobody has to share anything after all.
     if (error instanceof DOMException && error.name === 'AbortError') return
