@@ -42,7 +42,7 @@ export const isCode =
 
 /** A formula that can't be read leaves one: "if denotes the mean of , then". */
 const hasHole =
-  /\$\$|__|\p{Ll} {2}\p{Ll}|[a-z] {1,2},| {2}[.，]|(?<!\S)(?:\p{Script=Latin} ){3}|https?:|©|[Cc]opyright \d|\u3000{2}|\p{L} [.,](?: |$)|[(（] ?[,，]|[\d.] ?\. ?\.$|\d \.$|(?:(?<![\p{L}\d])\S{1,2}|\p{Script=Han}) !$|[\ufffd︷︸]|\s\|\s|\s{4}|\p{Script=Han} [，。、；]| \p{Script=Han} \p{Script=Han}|[，,] ?=/u
+  /\$\$|__|\p{Ll} {2}\p{Ll}|[a-z] {1,2},| {2}[.，]|(?<!\S)(?:\p{Script=Latin} ){3}|https?:|©|[Cc]opyright \d|\u3000{2}|\p{L} [.,](?: |$)|[(（] ?[,，]|[\d.] ?\. ?\.$|\d \.$| !$|[\ufffd︷︸]|\s\|\s|\s{4}|\p{Script=Han} [，。、；]| \p{Script=Han} \p{Script=Han}|[，,] ?=/u
 
 export const wholeSentencesIn = (text: string) => sentencesIn(text).filter(isWholeSentence)
 

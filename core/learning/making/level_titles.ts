@@ -17,14 +17,17 @@ export function titlesOf(groups: readonly (readonly LearningPassage[])[]): strin
   for (const first of firsts) counts.set(placeOf(first), (counts.get(placeOf(first)) ?? 0) + 1)
   const tops = Map.groupBy(firsts, ({ materialName }) => materialName)
   /** What all of a text stands below is its title. */
-  const isTitled = ({ materialName, headings }: LearningPassage) =>
-    tops.get(materialName)?.every((other) => other.headings[0] === headings[0]) === true
+  const titled = new Set(
+    [...tops].flatMap(([name, [top, ...others]]) =>
+      others.every(({ headings }) => headings[0] === top?.headings[0]) ? [name] : [],
+    ),
+  )
   const names = new Map<string, string>()
   const taken = new Set<string>()
   const parts = new Map<string, number>()
   return firsts.map((first) => {
     const place = placeOf(first)
-    const name = names.get(place) ?? newName(first, isTitled(first), taken)
+    const name = names.get(place) ?? newName(first, titled.has(first.materialName), taken)
     names.set(place, name)
     taken.add(name)
     const part = (parts.get(place) ?? 0) + 1

@@ -5,6 +5,7 @@ import type {
 } from '../../../protocol/learning/materials.ts'
 import { withNamedChapters } from './chapter_heading.ts'
 import { isDate } from './dates.ts'
+import { isText } from './written_as_heading.ts'
 
 /** A paragraph, a heading or a table, as a reader finds it. */
 export interface Block {
@@ -184,23 +185,6 @@ const isOpen = (title: string, next: Block | undefined) =>
   /^(?:\S+ ){6}/.test(title) &&
   /^(?!(?:and|or|with|by|for|in) )\p{Ll}{2,} \p{Ll}/u.test(next?.text ?? '')
 
-/** Whoever likes the looks of a heading may write whole paragraphs in it. */
-const isText = (title: string) =>
-  address.test(title) ||
-  leadsToFormula.test(title) ||
-  saysMore.test(title) ||
-  /^\P{L}{1,3}$/u.test(title) ||
-  (title.length > 100 && !/^(?:§ ?)?\p{N}/u.test(title) && /[.!?] \p{Lu}|[。！？]./u.test(title))
-
-/** Such as "Subtracting (2) from (1), we have". */
-const leadsToFormula =
-  /^(?:\S+ )+(?:as|of|and|or|that)$|^(?:\S+ ){5,}(?:the|an?|of|by|to|with|and|or|is|are|from|as|that)$|\b(?:we|this|it) (?:have|get|obtain|find|gives?|yields?|becomes)$|[)）],? (?:gives?|yields?)$/i
-
-/** A quotation, a note, the head of a table, a line of a listing or a log, a whole sentence, or who wrote it when. */
-const saysMore =
-  /^#\w|^\/\/|^(?:while|for|if|switch) ?\(|^void .*\(|^(?!.*(?:\p{L}{3}|\p{Script=Han}{2})).*=|^\p{Ll}{1,2}$|^(?:是(?![否非])|的(?!确))|(?:因为|如下|所示)$|。\S{4}|^(?:submitted|prepared|presented) (?:by|to)\b|^(?:Submitted|Prepared|Presented) (?:By|by|To|to)\b|[≤≥≠≈∩∪∈⊆]|^\p{Ll}\S*(?: \S+){5}|^(?:void|int|char|bool|double|float|long|static|const|unsigned)\b[^(]*\(\s*\)|\(\s*(?:!|(?:void|int|char|bool|double|float|long|const|unsigned)\b)|::\w+\(|[(（]\s+[）)]|\d\d:\d\d:\d\d|^\p{L}+[:：]\s*\d+$|^(?:\S+ ){7}.*[^.]\.$|= ?\{|^(?:For|When|If|Let|当|令|设) ?\w{1,3} ?=|^(?:\p{Lu}[\p{L}.]* ){2,4}(?:January|February|March|April|May|June|July|August|September|October|November|December) (?:19|20)\d\d$|^[“"].{80,}[”"]$|^注[:：]|^备注[:：]|(?:教师|讲师|作者|姓名|学号)[:：]|^(?:Theorem|Lemma|Corollary|Proposition|Definition|Remark|定理|引理|推论|命题|定义) ?\d[\d.]*$|%.*%/u
-
-const address = /^https?:\/\/\S+$/
 /** The mark of a point on a slide, a picture by its name, a colon or a dash, and what pages have there to press. */
 const aroundTitle =
   /^(?:[-•] |·\s*)|:[a-z][a-z_]{2,30}:\s*|(?<=\S) ?(?:[:：¶]| [-–—|]+|\[ ?(?:edit|编辑|編輯)[^\]]{0,30}\])$/g
