@@ -322,8 +322,8 @@ test('the search finds every setting by its title, in both languages; Escape emp
   await press(window, 'settings')
   await choose(2, 'glass_style', 'BrowserGlassStyle.liquid')
   const further = {
-    en: { 'clear cache': 'storage', version: 'about', license: 'about' },
-    zh: { 缓存: 'storage', 版本: 'about', 许可: 'about', 还原: 'advanced' },
+    en: { 'clear cache': 'storage', version: 'about', license: 'about', video: 'advanced' },
+    zh: { 缓存: 'storage', 版本: 'about', 许可: 'about', 还原: 'advanced', 视频: 'advanced' },
   }
   for (const [language, words] of Object.entries(further)) {
     await choose(1, 'language', `AppLanguagePreference.${language}`)

@@ -1,5 +1,5 @@
 import { type Getter, useAtomValue } from 'jotai'
-import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
+import { currentTranslations, pair, useTexts } from '../../l10n/l10n.ts'
 import { preferenceSetting } from '../edits/preference_setting.ts'
 import {
   offeredWebViewSettings,
@@ -15,12 +15,20 @@ const settings = new Map(webViewSettingsTable.map(({ key }) => [key, preferenceS
 const settingOf = (key: SwitchKey) => settings.get(key) as ReturnType<typeof preferenceSetting<SwitchKey>>
 
 const rowsOf = (pane: WebViewSettingRow['pane']) => offeredWebViewSettings.filter((row) => row.pane === pane)
-const titlesOf = (rows: readonly WebViewSettingRow[]) => () =>
-  rows.map(({ id }) => currentTranslations().settings.webView[id].title)
+const wordsOf = (rows: readonly WebViewSettingRow[]) => () =>
+  rows.flatMap(({ id }) => {
+    const { title, subtitle } = currentTranslations().settings.webView[id]
+    return [title, subtitle, otherWordsFor(id)]
+  })
+
+/** What people look for who don't know how the setting is called here. */
+function otherWordsFor(id: WebViewSettingRow['id']): string {
+  return id === 'backgroundAudioAllowed' ? pair('视频 音乐 后台播放', 'video, music, background play') : ''
+}
 
 settingsRows.add('pagePrivacy', {
   Row: () => rowsOf('privacy').map((row) => <PageSettingRow key={row.id} row={row} />),
-  searchWords: titlesOf(rowsOf('privacy')),
+  searchWords: wordsOf(rowsOf('privacy')),
   status(get: Getter) {
     const { protectionOn, protectionOff } = currentTranslations().settings.dashboard
     return get(settingOf('webviewTrackingProtectionEnabled').provider) ? protectionOn : protectionOff
@@ -32,7 +40,7 @@ settingsRows.add('pagePrivacy', {
 })
 settingsRows.add('pageBehaviour', {
   Row: () => rowsOf('advanced').map((row) => <PageSettingRow key={row.id} row={row} />),
-  searchWords: titlesOf(rowsOf('advanced')),
+  searchWords: wordsOf(rowsOf('advanced')),
 })
 
 function PageSettingRow({ row: { key, id, inverted = false } }: { readonly row: WebViewSettingRow }) {
