@@ -386,12 +386,16 @@ test('lines are copied as they stand, links lead on in the tab, and the menu has
   await readingAt(window, 1)
   await drawn(window)
   const [from, to] = [await middleOf(window, 'First line'), await middleOf(window, '字')]
-  await window.mouse.move(from.x + 1, from.y + from.height / 2)
-  await window.mouse.down()
-  await window.mouse.move(to.x + to.width - 1, to.y + to.height / 2, { steps: 3 })
-  await window.mouse.up()
-  await window.evaluate(() => document.execCommand('copy'))
-  assert.equal(await window.evaluate(() => navigator.clipboard.readText()), 'First line\n入门文字')
+  // From its first letter, and from a little before it.
+  for (const start of [from.x + 1, from.x - 10]) {
+    await window.evaluate(() => navigator.clipboard.writeText(''))
+    await window.mouse.move(start, from.y + from.height / 2)
+    await window.mouse.down()
+    await window.mouse.move(to.x + to.width - 1, to.y + to.height / 2, { steps: 3 })
+    await window.mouse.up()
+    await window.evaluate(() => document.execCommand('copy'))
+    assert.equal(await window.evaluate(() => navigator.clipboard.readText()), 'First line\n入门文字')
+  }
 
   await press(window, 'browser-page-menu-button', 'browser-page-zoom-in-action')
   await window.waitForSelector('::-p-text(125%)')
