@@ -125,6 +125,7 @@ test('a finger takes a leaf along, a mouse marks words, a search leads to its wo
   // Another tab takes the keyboard, and the reader has it back.
   await pressKey(window, 'Control+t')
   await window.waitForSelector('[data-testid="reader"]', { hidden: true })
+  await window.waitForSelector('[data-testid="browser-desktop-address-field"]:focus')
   await pressKey(window, 'Control+w')
   await window.waitForFunction(() => document.activeElement?.matches('[data-testid="reader"]'))
   await window.keyboard.press('ArrowRight')

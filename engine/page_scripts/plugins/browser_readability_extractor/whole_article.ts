@@ -268,7 +268,7 @@ const unknownWords = 'acronym, bdi, big, nobr, s, strike, tt, u'
 /** Beside a heading stand links to itself and to its editor. */
 const headingLinks = ':is(h1, h2, h3, h4, h5, h6, dt, caption, figcaption) a[href*="#"], .mw-editsection'
 
-const namedChapters = ':is(h2, h3)[id], section[id] > :is(h2, h3)'
+const namedChapters = ':is(h2, h3):is([id], section[id] > *, :has(a[href^="#"]))'
 
 /** Of manuals, each can be linked to. */
 function hasChapters(holder: Element): boolean {
