@@ -494,7 +494,7 @@ test('a manual is read from its first chapter to its last, not only the longest 
   const site = await startTestSite(t, {
     '/': `<!doctype html><title>Manual</title><div id="top"><p>Site: ${words}</p></div><div id="content">
       ${chapter('Name', `<p>${words}</p><p><ruby>漢<rp>(</rp><rt>かん</rt><rp>)</rp>字<rt>じ</rt></ruby>です</p>`)}${chapter('Options', `<div>${`<p>${words}</p>`.repeat(30)}</div>`)}
-      ${chapter('Examples', `<pre>run it</pre><p>${words}</p>`)}</div><div id="bottom"><p>About: ${words}</p></div>`,
+      ${chapter('Examples', `<div><span class="copybutton" style="font-family: monospace">>>></span><pre>run it</pre></div><p>${words}</p>`)}</div><div id="bottom"><p>About: ${words}</p></div>`,
   })
   const page = await ScriptedPage.open()
   await page.load(site.url('/'))

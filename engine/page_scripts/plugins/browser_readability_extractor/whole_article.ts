@@ -61,7 +61,7 @@ export class WholeArticle {
 
   /** The document to find the article in. */
   takeApart(): Document {
-    for (const link of this.#page.querySelectorAll(headingLinks)) {
+    for (const link of this.#page.querySelectorAll(besideText)) {
       if (link.localName !== 'a' || /^[¶#§🔗\s\p{Co}]+$/u.test(link.textContent ?? '')) link.remove()
     }
     // Those that only name a place often go on to the end of the page, and what is all link is taken for a menu.
@@ -265,8 +265,9 @@ const monospace = /mono|courier|consol|menlo/i
 /** What finds the article ends a paragraph at these. */
 const unknownWords = 'acronym, bdi, big, nobr, s, strike, tt, u'
 
-/** Beside a heading stand links to itself and to its editor. */
-const headingLinks = ':is(h1, h2, h3, h4, h5, h6, dt, caption, figcaption) a[href*="#"], .mw-editsection'
+/** Beside a heading stand links to itself and to its editor, and on code what copies it. */
+const besideText =
+  ':is(h1, h2, h3, h4, h5, h6, dt, caption, figcaption) a[href*="#"], .mw-editsection, [class*="copybutton"]'
 
 const namedChapters = ':is(h2, h3):is([id], section[id] > *, :has(a[href^="#"]))'
 
