@@ -134,7 +134,8 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
       .replace(/\s+/g, ' ')
       .replace(/^\d{1,2}(?: ?\. ?\d{1,2})+/, (number) => number.replaceAll(' ', ''))
       .replace(aroundTitle, '')
-      .replace(/^([^“]*)”/, '$1')
+      .replace(/^([^“]*)”|“([^”]*)$/, '$1$2')
+      .replace(/^(\p{Script=Han}) +(\p{Script=Han})$/u, '$1$2')
       .replace(numberOfFigure, '')
       .replace(page === undefined ? partOfParts : partOfSlides, '')
       .trim()
@@ -172,7 +173,7 @@ const label =
 const numberOfFigure = /^(?:figure|fig\.|图) ?\d[\d.-]*\s?[:：]\s*(?=\S{2})/i
 /** A long topic has several slides, with the same title and a number. */
 const partOfParts =
-  /(?<=\S) ?[(（](?:(?:part )?\d{1,2} ?(?:of|\/) ?\d{1,2}|cont(?:inued|['’]?d)?\.?|续)[)）]$|(?<=\S) 续$/i
+  /(?<=\S) ?[(（](?:(?:part )?\d{1,2} ?(?:of|\/) ?\d{1,2}|cont(?:inued|['’]?d)?\.?|续)[)）]$|(?<=\S)[ —–-]+续$/i
 const partOfSlides = new RegExp(
   `${partOfParts.source}|(?<=\\p{L}{2} |\\p{Script=Han}{2} ?)[(（]\\d{1,2}[)）]$`,
   'iu',

@@ -4,7 +4,7 @@ const texts: readonly RegExp[] = [
   // Addresses, times, numbers and single letters.
   /^https?:\/\/\S+$|\d\d:\d\d:\d\d|^\p{L}+[:：]\s*\d+$|^\P{L}{1,3}$|^\p{Ll}{1,2}$|%.*%/u,
   // Formulas, and what leads to one: "Subtracting (2) from (1), we have".
-  /[≤≥≠≈∩∪∈⊆]|= ?\{|[(（]\s+[）)]|^(?!.*(?:\p{L}{3}|\p{Script=Han}{2})).*=|^(?:For|When|If|Let|当|令|设) ?\w{1,3} ?=/u,
+  /[≤≥≠≈∩∪∈⊆]|\w\+\w+\+\w|\w~(?:\s|$)|^[^(（]{3,}[)）]$|= ?\{|[(（]\s+[）)]|^(?!.*(?:\p{L}{3}|\p{Script=Han}{2})).*=|^(?:For|When|If|Let|当|令|设) ?\w{1,3} ?=/u,
   /\b(?:we|this|it) (?:have|get|obtain|find|gives?|yields?|becomes)$|[)）],? (?:gives?|yields?)$/i,
   // Lines of a listing.
   /^#\w|^\/\/|^(?:while|for|if|switch) ?\(|^void .*\(|::\w+\(|\(\s*!/,
@@ -18,7 +18,11 @@ const texts: readonly RegExp[] = [
   /^(?:\p{Lu}[\p{L}.]* ){2,4}(?:January|February|March|April|May|June|July|August|September|October|November|December) (?:19|20)\d\d$/u,
 ]
 
+/** Only a question is longer. */
+const mostSigns = 40
+
 /** Whoever likes the looks of a heading may write anything in it, and whole paragraphs. */
 export const isText = (title: string) =>
   texts.some((kind) => kind.test(title)) ||
+  ((title.match(/\p{Script=Han}/gu)?.length ?? 0) > mostSigns && !/[?？]/.test(title)) ||
   (title.length > 100 && !/^(?:§ ?)?\p{N}/u.test(title) && /[.!?] \p{Lu}|[。！？]./u.test(title))
