@@ -18,11 +18,11 @@ const texts: readonly RegExp[] = [
   /^(?:\p{Lu}[\p{L}.]* ){2,4}(?:January|February|March|April|May|June|July|August|September|October|November|December) (?:19|20)\d\d$/u,
 ]
 
-/** Only a question is longer. */
+/** Only a question and a chapter with its text are longer. */
 const mostSigns = 40
 
 /** Whoever likes the looks of a heading may write anything in it, and whole paragraphs. */
 export const isText = (title: string) =>
   texts.some((kind) => kind.test(title)) ||
-  ((title.match(/\p{Script=Han}/gu)?.length ?? 0) > mostSigns && !/[?？]/.test(title)) ||
+  ((title.match(/\p{Script=Han}/gu)?.length ?? 0) > mostSigns && !/^第|[?？]/.test(title)) ||
   (title.length > 100 && !/^(?:§ ?)?\p{N}/u.test(title) && /[.!?] \p{Lu}|[。！？]./u.test(title))
