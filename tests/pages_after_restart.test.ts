@@ -265,4 +265,17 @@ test('what was read on a phone is read on after a restart, whatever stands above
   const again = await TimedWindow.open(t, folder, options)
   await again.untilLoaded(tab)
   await eventually(async () => seen(await again.page(site.url('/'))), read)
+
+  const fingers = await again.browser.window.createCDPSession()
+  const at = (distance: number) => [
+    { x: 215 - distance, y: 400, id: 0 },
+    { x: 215 + distance, y: 400, id: 1 },
+  ]
+  await fingers.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: at(200) })
+  for (let distance = 180; distance >= 20; distance -= 20)
+    await fingers.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(distance) })
+  await fingers.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  const isSeenWhole = async () =>
+    (await again.page(site.url('/'))).evaluate(() => Math.round(visualViewport?.width ?? 0) === innerWidth)
+  await eventually(isSeenWhole, true)
 })

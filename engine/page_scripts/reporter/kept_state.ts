@@ -57,8 +57,8 @@ function readScrollPlaces(): ScrollPlace[] {
 
 /** In a page that is wider than its phone, a person moves on within what the page takes for its window. */
 function seenPlace(): { readonly x: number; readonly y: number } {
-  const { pageLeft, pageTop } = visualViewport as VisualViewport
-  return { x: pageLeft, y: pageTop }
+  // A page comes back at its usual size: what fingers had enlarged lies elsewhere from side to side.
+  return { x: document.scrollingElement?.scrollLeft ?? 0, y: visualViewport?.pageTop ?? 0 }
 }
 
 function readLine(): ReadLine | undefined {
@@ -125,7 +125,7 @@ function scrollTo(place: ScrollPlace): boolean {
   return true
 }
 
-/** What was enlarged begins at its usual size again, and may have no place to the right then. */
+/** The engine has to help: within what a page takes for its window, no script moves on. */
 function showAgain(root: Element, { x, y: before, line }: ScrollPlace): boolean {
   const element = line && document.querySelector(line.path)
   const isSame = element && startOf(element) === line.start

@@ -28,7 +28,7 @@ world.answer('pinch', (value): PinchedSight | null => {
 /** What the fingers were on stays between them. */
 function sightOf({ factor, x, y }: Pinch): PinchedSight {
   const { scale: before, width, height, pageLeft, pageTop } = visualViewport as VisualViewport
-  const scale = Math.min(largest, Math.max(1, before * factor))
+  const scale = Math.min(largest, Math.max(smallestScale(), before * factor))
   const shrinking = before / scale
   return {
     scale,
@@ -37,6 +37,12 @@ function sightOf({ factor, x, y }: Pinch): PinchedSight {
     width: width * shrinking * devicePixelRatio,
     height: height * shrinking * devicePixelRatio,
   }
+}
+
+/** A page that is wider than its phone can be seen whole. */
+function smallestScale(): number {
+  const { scale, width } = visualViewport as VisualViewport
+  return Math.min(1, (width * scale) / innerWidth)
 }
 
 let fingers: { event: TouchEvent; distance: number } | undefined
