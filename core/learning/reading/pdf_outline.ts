@@ -22,6 +22,8 @@ const mostEntries = 2000
 const mostLines = 3
 
 const slideAlone = /^(?:slide|page|幻灯片) ?\d{1,3}$/i
+/** TeX lists the brackets of a formula as "426830A. */
+const bracketOfTex = /"\d{6}[\dA-F]\s?/g
 /** Presentation programs put it before each title. */
 const numberOfSlide = /^(?:slide|幻灯片) ?\d{1,3}\s?[:：]\s*/i
 
@@ -32,7 +34,7 @@ export async function outlineOf(document: PDFDocumentProxy): Promise<OutlineEntr
     for (const { title, dest, items: below } of items) {
       if (entries.length >= mostEntries) return
       const place = await placeOf(document, dest).catch(() => undefined)
-      const clean = title.replace(/\s+/g, ' ').trim().replace(numberOfSlide, '')
+      const clean = title.replace(bracketOfTex, '').replace(/\s+/g, ' ').trim().replace(numberOfSlide, '')
       if (place && /\p{L}/u.test(clean) && !slideAlone.test(clean))
         entries.push({ title: clean, level, ...place })
       if (level < mostLevels) await collect(below, level + 1)

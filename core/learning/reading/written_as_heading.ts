@@ -2,7 +2,7 @@ const types = '(?:void|int|char|bool|double|float|long|static|const|unsigned)\\b
 
 const texts: readonly RegExp[] = [
   // Addresses, times, numbers and single letters.
-  /^https?:\/\/\S+$|\d\d:\d\d:\d\d|^\p{L}+[:：]\s*\d+$|^\P{L}{1,3}$|^\p{Ll}{1,2}$|%.*%/u,
+  /^https?:\/\/\S+$|\w@\w+\.\w|\d\d:\d\d:\d\d|^\p{L}+[:：]\s*\d+$|^\P{L}{1,3}$|^\p{Ll}{1,2}$|%.*%/u,
   // Formulas, and what leads to one: "Subtracting (2) from (1), we have".
   /[≤≥≠≈∩∪∈⊆]|\w\+\w+\+\w|\w~(?:\s|$)|^[^(（]{3,}[)）]$|= ?\{|[(（]\s+[）)]|^(?!.*(?:\p{L}{3}|\p{Script=Han}{2})).*=|^(?:For|When|If|Let|当|令|设) ?\w{1,3} ?=/u,
   /\b(?:we|this|it) (?:have|get|obtain|find|gives?|yields?|becomes)$|[)）],? (?:gives?|yields?)$/i,
