@@ -68,7 +68,7 @@ export function linesOfPage(texts: readonly PdfText[], page: PageShape): LinesOf
   const endLine = () => {
     if (last && last.text.trim() !== '') {
       const isRow = gaps >= 2
-      const text = withAccents(plainSigns(last.text))
+      const text = withLigatures(withAccents(plainSigns(last.text)))
         .replaceAll(cellEnd, isRow ? ' | ' : ' ')
         .replace(/\s+/g, ' ')
       lines.push({ ...last, text: withoutGaps(text.trim()), isRow, size: sizeOf(written) ?? last.size })
@@ -197,6 +197,25 @@ const accented =
 const withAccents = (text: string) =>
   text.replace(accented, ([accent = '', letter]) =>
     `${letter === 'ı' ? 'i' : letter}${accents[accent]}`.normalize('NFC'),
+  )
+
+const ligatures: Readonly<Record<string, string>> = {
+  '\u000b': 'ff',
+  '\u000d': 'fl',
+  '\u000e': 'ffi',
+  '\u000f': 'ffl',
+  '\u001b': 'ff',
+  '\u001d': 'fl',
+  '\u001e': 'ffi',
+  '\u001f': 'ffl',
+}
+
+/** Some fonts have no letter for what they draw as one: "de#nition". Nearly always it is "fi". */
+const withLigatures = (text: string) =>
+  text.replace(
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: these stand in their place
+    /(?<=\p{Ll})#(?=\p{Ll}{2})|(?<=\p{L}|^|\s)[\u0001-\u0008\u000b-\u001f](?=\p{Ll}{2})/gu,
+    (sign) => ligatures[sign] ?? 'fi',
   )
 
 /** Slides write a title twice, once for its shadow. */

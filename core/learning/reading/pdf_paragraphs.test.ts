@@ -224,6 +224,14 @@ test('a line of a scanned page that was taken for larger than it is stays in its
   )
 })
 
+test('letters that a font draws as one are read as they are', () => {
+  const { lines } = linesOfPage([written('De\u001cne the e\u000ecient #1 way to de#ne C#.', 50, 60)], shape)
+  assert.deepEqual(
+    lines.map(({ text }) => text),
+    ['Define the efficient #1 way to define C#.'],
+  )
+})
+
 test('a scanned Chinese page has headings by their numbers and no spaces within words', () => {
   const lines = [
     written('1.2 潮 汐的 成因', 50, 60, 13),
