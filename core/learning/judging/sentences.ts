@@ -34,7 +34,7 @@ export const isWholeSentence = (sentence: string) =>
 
 /** Its beginning was a formula, a footnote's number or within a bracket, a bracket is left open, or it has answers to choose from. */
 const isTorn =
-  /^(?:[*@&#|\\{]|的(?!确)|.*[\p{Script=Han}；;，。]\s*\d{1,2}[.、]$|[A-H]\s*[、.．)）]|(?:参考)?答案?[:：]|Answers?:|.*[（(]\s*[）)]|.*(?:[（(）)]|\p{Script=Han})\s*[A-E]\s*[.．、]?$|所[示述]|[\p{Sm}/]|\d{1,2}(?:\p{Ll}|\s*[+−=×/<>≤≥])|[^(（]{3,}[)）]|[^(（]+[(（][^)）]*$)/u
+  /^(?:[*@&#|\\{]|\d*的(?!确)|为(?![什了何此止人难])|.*[\p{Script=Han}；;，。]\s*\d{1,2}[.、]$|[A-H]\s*[、.．)）]|(?:参考)?答案?[:：]|Answers?:|.*[（(]\s*[）)]|.*(?:[（(）)]|\p{Script=Han})\s*[A-E]\s*[.．、]?$|所[示述]|[\p{Sm}/]|\d{1,2}(?:\p{Ll}|\s*[+−=×/<>≤≥])|[^(（]{3,}[)）]|[^(（]+[(（][^)）]*$)/u
 
 /** Of a listing that a PDF or a page shows as text. */
 export const isCode =
@@ -43,6 +43,13 @@ export const isCode =
 /** A formula that can't be read leaves one: "if denotes the mean of , then". */
 const hasHole =
   /\$\$|__|\p{Ll} {2}\p{Ll}|[a-z] {1,2},| {2}[.，]|(?<!\S)(?:\p{Script=Latin} ){3}|https?:|©|[Cc]opyright \d|\u3000{2}|\p{L} [.,](?: |$)|[(（] ?[,，]|[\d.] ?\. ?\.$|\d \.$| !$|[\ufffd︷︸]|\s\|\s|\s{4}|\p{Script=Han} [，。、；]| \p{Script=Han} \p{Script=Han}|[，,] ?=/u
+
+const mostLetters = 2
+/** Chinese with many single letters is about a formula, and PDFs lose half of those. */
+export const isAboutFormula = (sentence: string) =>
+  /\p{Script=Han}/u.test(sentence) &&
+  (withoutFormulas(sentence).match(/(?<!\p{Script=Latin})\p{Script=Latin}(?!\p{Script=Latin})|[∆∈∞ξε]/gu)
+    ?.length ?? 0) > mostLetters
 
 export const wholeSentencesIn = (text: string) => sentencesIn(text).filter(isWholeSentence)
 
@@ -65,13 +72,14 @@ const isWholePoint = (line: string) =>
   !breaksOff.test(line) &&
   !isTorn.test(line) &&
   !isCode.test(line) &&
+  !isAboutFormula(line) &&
   !hasHole.test(line)
 
 const longestAsked = 300
 
 /** Of notes and slides, which have no signs, the points. What begins or ends somewhere else is no question. */
 export function sentencesToAsk(text: string): readonly string[] {
-  const whole = wholeSentencesIn(text)
+  const whole = wholeSentencesIn(text).filter((sentence) => !isAboutFormula(sentence))
   // A point that goes on below has a small letter there.
   const points = sentencesIn(text).filter(
     (line, at, all) => isWholePoint(line) && !/^\p{Ll}/u.test(all[at + 1] ?? ''),

@@ -64,7 +64,7 @@ const longName = 30
 const withoutRemarks = (heading: string) =>
   heading.length <= longName
     ? heading
-    : heading.replace(/\s*（[^（）]*(?:）|$)/g, '').replace(/(?<=^.{6,30})：.{20,}$/, '') || heading
+    : heading.replace(/\s*（[^（）]*(?:）|$)/g, '').replace(/(?<=^.{3,30})[：·].{20,}$/, '') || heading
 
 /** Files of captions say their language, too, and where the film is. */
 const nameOfFile = (name: string) =>

@@ -1,7 +1,14 @@
 import type { ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 import { saysOfWhat, wholeOf } from '../judging/names_of_parts.ts'
-import { gapsIn, goesOn, keyWordsIn, sentencesToAsk, wholeSentencesIn } from '../judging/sentences.ts'
+import {
+  gapsIn,
+  goesOn,
+  isAboutFormula,
+  keyWordsIn,
+  sentencesToAsk,
+  wholeSentencesIn,
+} from '../judging/sentences.ts'
 import { wordsOfBlocks } from '../judging/words_of_blocks.ts'
 import { isDate } from '../reading/dates.ts'
 import type { Neighbour } from '../store/materials.ts'
@@ -72,7 +79,9 @@ const canStandAlone = (sentence: string) =>
 
 /** Rather those that need nothing before them. */
 function standingAlone(text: string): readonly string[] {
-  const whole = wholeSentencesIn(text).filter(canStandAlone)
+  const whole = wholeSentencesIn(text).filter(
+    (sentence) => canStandAlone(sentence) && !isAboutFormula(sentence),
+  )
   const telling = whole.filter((sentence) => !goesOn.test(sentence))
   return telling.length > 1 ? telling : whole
 }

@@ -2,15 +2,15 @@ const types = '(?:void|int|char|bool|double|float|long|static|const|unsigned)\\b
 
 const texts: readonly RegExp[] = [
   // Addresses, times, numbers and single letters.
-  /^https?:\/\/\S+$|\w@\w+\.\w|\d\d:\d\d:\d\d|^\p{L}+[:：]\s*\d+$|^\P{L}{1,3}$|^\p{Ll}{1,2}$|%.*%/u,
+  /^https?:\/\/\S+$|\w@\w+\.\w|\d\d:\d\d:\d\d|^\p{L}+[:：]\s*\d+$|^\P{L}{1,3}$|^\p{Ll}{1,2}$|%.*%|(?:\. ){3}/u,
   // Formulas, and what leads to one: "Subtracting (2) from (1), we have".
   /[≤≥≠≈∩∪∈⊆]|\w\+\w+\+\w|\w~(?:\s|$)|^[^(（]{3,}[)）]$|= ?\{|[(（]\s+[）)]|^(?!.*(?:\p{L}{3}|\p{Script=Han}{2})).*=|^(?:For|When|If|Let|当|令|设) ?\w{1,3} ?=/u,
   /\b(?:we|this|it) (?:have|get|obtain|find|gives?|yields?|becomes)$|[)）],? (?:gives?|yields?)$/i,
   // Lines of a listing.
-  /^#\w|^\/\/|^(?:while|for|if|switch) ?\(|^void .*\(|::\w+\(|\(\s*!/,
+  /^#\w|^\/\/|^(?:while|for|if|switch) ?\(|^void .*\(|::\w+\(|\(\s*!|\w\(["']/,
   new RegExp(`^${types}[^(]*\\(\\s*\\)|\\(\\s*${types}`),
   // Sentences, whole and torn, and quotations.
-  /^\p{Ll}\S*(?: \S+){5}|^(?:\S+ ){7}.*[^.]\.$|。\S{4}|^(?:是(?![否非])|的(?!确))|(?:因为|如下|所示)$|^[“"].{80,}[”"]$/u,
+  /^\p{Ll}\S*(?: \S+){5}|^(?:\S+ ){7}.*[^.]\.$|。\S{4}|[)）]\.$|^(?:是(?![否非])|的(?!确))|(?:因为|如下|所示)$|^[“"].{80,}[”"]$/u,
   /^(?:\S+ )+(?:as|of|and|or|that)$|^(?:\S+ ){5,}(?:the|an?|by|to|with|is|are|from)$/i,
   // Notes, theorems that bear a number alone, and who wrote it when.
   /^(?:备?注[:：]|(?:theorem|lemma|corollary|proposition|definition|remark|定理|引理|推论|命题|定义) ?\d[\d.]*$)/i,
