@@ -82,6 +82,53 @@ test('a half-filled form is back after a restart, be its page given by a worker 
   await eventually(() => whatIsThere(givenPage), [0, 'from the worker'])
 })
 
+test('what was written in pages that were left is back after a restart, also behind a form that has to be sent again', async (t) => {
+  const site = await startTestSite(t, {
+    '/answer':
+      '<title>answer</title><body style="height:5000px"><input name="answer"><a href="/other">other</a>',
+    '/other': 'other',
+    '/first': '<form method="post" action="/second"><input name="from"><button>Next</button></form>',
+    '/second': ({ method }, response) =>
+      void response
+        .writeHead(method === 'POST' ? 200 : 404, { 'content-type': 'text/html' })
+        .end(method === 'POST' ? '<input name="who">' : 'Not found'),
+  })
+  const profile = newProfile()
+  const window = await TimedWindow.open(t, folder, { profile })
+  const forum = await window.openTab(site.url('/answer'))
+  await window.type(site.url('/answer'), 'half an answer')
+  const answer = await window.page(site.url('/answer'))
+  await answer.evaluate(() => scrollTo(0, 900))
+  await window.untilStored(forum, '900')
+  await answer.evaluate(() => document.querySelector('a')?.click())
+  await window.until(site.url('/other'))
+  await window.untilStored(forum, 'half an answer')
+  const ticket = await window.openTab(site.url('/first'))
+  await window.type(site.url('/first'), 'Harbour')
+  await window.untilStored(ticket, 'Harbour')
+  await (await window.page(site.url('/first'))).click('button')
+  await window.until(site.url('/second'))
+  await window.type(site.url('/second'), 'Ada')
+  await window.untilStored(ticket, 'Ada')
+  await window.killAll()
+
+  const again = await TimedWindow.open(t, folder, { profile })
+  await again.untilLoaded(ticket)
+  await again.run(() => testTabs.tabInFront().navigation.go(-1))
+  await again.until(site.url('/first'))
+  const first = await again.page(site.url('/first'))
+  await eventually(() => whatIsThere(first), [0, 'Harbour'])
+  await first.click('button')
+  await again.until(site.url('/second'))
+  const second = await again.page(site.url('/second'))
+  await eventually(() => whatIsThere(second), [0, 'Ada'])
+  await again.showTab(forum)
+  await again.run(() => testTabs.tabInFront().navigation.go(-1))
+  await again.until(site.url('/answer'))
+  const left = await again.page(site.url('/answer'))
+  await eventually(() => whatIsThere(left), [900, 'half an answer'])
+})
+
 const longForm = `<title>long</title><input name="tick" type="checkbox"><input name="off" type="checkbox" checked>
   <input name="one" type="radio" value="1" checked><input name="one" type="radio" value="2">
   <select><option>a</option><option>b</option></select><select multiple><option>c<option>d<option>e</select>

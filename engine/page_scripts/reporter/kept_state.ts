@@ -102,7 +102,8 @@ world.answer('restoreDocumentState', (state) => {
     const isDone = restoring.fields.length === 0 && restoring.scrollPlaces.length === 0
     // Not a timer: those stand still in a page without scripts of its own.
     if (!isDone && performance.now() < endsAt) return requestAnimationFrame(restore)
-    restoring = { scrollPlaces: [], fields: [] }
+    // An error may stand where the form was: whoever goes there once more still wants the text.
+    restoring = { scrollPlaces: [], fields: restoring.fields }
     return end.abort()
   }
   restore()

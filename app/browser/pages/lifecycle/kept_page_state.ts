@@ -10,13 +10,14 @@ import { currentEntry } from '../../tabs/navigation_history.ts'
 import { pageOf } from '../../tabs/tab_state.ts'
 import type { Clock } from './clock.ts'
 import { readDeviceEnvironment } from './device_environment.ts'
+import { hasContent, type KeptDocument, type LeftPage, LeftPages } from './left_pages.ts'
 import { type PageState, pageStateClient } from './page_state_client.ts'
 import type { RestoredDocuments } from './restored_documents.ts'
 
-/** One document of a page: the page's own or that of a frame. */
-export interface KeptDocument extends DocumentState {
-  readonly url: string
-  readonly isMainFrame: boolean
+export interface KeptContent {
+  readonly documents: readonly KeptDocument[]
+  /** Of the other steps of the tab. */
+  readonly left?: readonly LeftPage[]
 }
 
 /** Changes come in crowds. What was typed can't be had again, so it is stored soon; the rest can wait a second. */
@@ -28,7 +29,7 @@ const mostRetries = 5
 /** What lies over the page may add what it wants to find again itself. */
 export function encodePageState(
   sourceUrl: string,
-  content: { readonly documents: readonly KeptDocument[]; readonly [other: string]: unknown },
+  content: KeptContent & { readonly [other: string]: unknown },
 ): PageState {
   return {
     platform: 'android',
@@ -41,13 +42,8 @@ export function encodePageState(
   }
 }
 
-export function decodePageState({ stateBytes }: PageState): readonly KeptDocument[] {
-  const { documents } = JSON.parse(new TextDecoder().decode(stateBytes)) as { documents: KeptDocument[] }
-  return documents
-}
-
-export function hasContent({ scrollPlaces, fields }: KeptDocument): boolean {
-  return scrollPlaces.length > 0 || fields.length > 0
+export function decodePageState({ stateBytes }: PageState): KeptContent {
+  return JSON.parse(new TextDecoder().decode(stateBytes)) as KeptContent
 }
 
 /** Keeps in the core where the documents of a live page are scrolled and what was entered into them. */
@@ -65,9 +61,12 @@ export class KeptPageState {
   #isAnswerToForm = false
   #retries = 0
   #stored: PageState | undefined
+  /** What the document that is there held when it was last asked. */
+  #shown: LeftPage | undefined
+  readonly #left = new LeftPages()
   /** An earlier page of the tab may have left something. */
   #isAnythingStored = true
-  #lastStoring: Promise<unknown> = Promise.resolve()
+  #lastStoring: Promise<unknown>
 
   constructor(
     tab: BrowserTabRuntime,
@@ -78,6 +77,7 @@ export class KeptPageState {
     this.#view = view
     this.#clock = clock
     this.#restored = restored
+    this.#lastStoring = restored.left.then((pages) => this.#left.add(...pages))
     view.onPageMessage('stateChanged', (isTyped, { frameId, isMainFrame, url }) => {
       if (!isMainFrame) this.#innerDocuments.set(frameId, url)
       this.storeSoon(isTyped ? storingDelayMs.typed : storingDelayMs.other)
@@ -86,14 +86,17 @@ export class KeptPageState {
   }
 
   /** What answers to a form can't be loaded again: the server would be told everything twice, or not at all. */
-  onNavigation({ isForMainFrame, request }: NavigationAction): void {
-    if (isForMainFrame) this.#isPostUnderWay = (request.method ?? 'GET') !== 'GET'
+  onNavigation({ isForMainFrame, navigationType, request }: NavigationAction): void {
+    if (!isForMainFrame) return
+    this.#isPostUnderWay = (request.method ?? 'GET') !== 'GET'
+    // What has just been sent is no longer told of, and is still wanted by whoever comes back.
+    if (!this.#isPostUnderWay && navigationType !== 'FORM_SUBMITTED') void this.storeNowIfDue()
   }
 
   onNewDocument(): void {
     this.#isAnswerToForm = this.#isPostUnderWay
     this.#innerDocuments.clear()
-    if (!this.#isFirstDocument) this.#forgetLastDocument()
+    this.#enterDocument()
     this.#isFirstDocument = false
     this.#retries = 0
     this.storeSoon()
@@ -103,14 +106,43 @@ export class KeptPageState {
     if (this.#retries++ < mostRetries) this.storeSoon()
   }
 
-  /** A start takes what is stored for that of the document it finds, whatever address that has by then. */
-  #forgetLastDocument(): void {
-    const { id } = this.#tab
+  #enterDocument(): void {
+    const isFirst = this.#isFirstDocument
+    const isAnswerToForm = this.#isAnswerToForm
+    const { comingPlace: place } = this.#tab.navigation
+    const isKnownToEngine = this.#tab.state.history.entries[place ?? -1]?.engineId !== undefined
+    const url = this.#view.getUrl() ?? ''
     this.#lastStoring = this.#lastStoring.then(async () => {
-      if (!this.#isAnythingStored) return
-      this.#stored = undefined
-      this.#isAnythingStored = (await pageStateClient.clear(id)).outcome !== 'success'
+      const before = this.#shown
+      if (before) this.#left.add({ ...before, isSent: isAnswerToForm })
+      // What was begun behind a form is wanted again when that is sent anew, but never what has been sent itself.
+      const isBegun = (left: LeftPage) =>
+        isAnswerToForm && !left.isSent && before !== undefined && left.place > before.place
+      const page = this.#left.take((left) => left.url === url && (left.place === place || isBegun(left)))
+      if (before && place === undefined) this.#left.forgetBehind(before.place)
+      this.#shown = page
+      // The first is given what is its own when it opens.
+      if (isFirst) return
+      const documents = isKnownToEngine ? [] : (page?.documents.filter((each) => each.isMainFrame) ?? [])
+      for (const { scrollPlaces, fields } of documents) {
+        const state = { scrollPlaces: place === undefined ? [] : scrollPlaces, fields }
+        // The document may have gone again.
+        this.#view.askPage('restoreDocumentState', state).catch(() => {})
+      }
+      await this.#forgetLastDocument(url, documents)
     })
+  }
+
+  /** A start takes what is stored for that of the document it finds, whatever address that has by then. */
+  async #forgetLastDocument(url: string, documents: readonly KeptDocument[]): Promise<void> {
+    const { id } = this.#tab
+    this.#stored = undefined
+    if (documents.length > 0 || this.#left.all.length > 0) {
+      this.#isAnythingStored = true
+      await pageStateClient.persist(id, encodePageState(url, { documents, left: this.#left.all }))
+    } else if (this.#isAnythingStored) {
+      this.#isAnythingStored = (await pageStateClient.clear(id)).outcome !== 'success'
+    }
   }
 
   /** Answers whether the page could go now and come back as it is, but for what its scripts hold. */
@@ -145,9 +177,17 @@ export class KeptPageState {
     if (!url || url !== this.#view.getUrl()) return false
     const documents = await this.#readDocuments(url)
     if (!documents || pageLifetime.aborted || this.#view.getUrl() !== url) return false
+    const place = state.history.currentIndex ?? 0
+    this.#shown = { place, url, documents }
+    this.#left.take((left) => left.place === place)
     if (!this.#isAnythingStored && !documents.some(hasContent)) return !this.#isAnswerToForm
     const { osVersion } = await readDeviceEnvironment()
-    const pageState = { ...encodePageState(url, { documents }), captureOsVersion: osVersion }
+    const encode = () => encodePageState(url, { documents, left: this.#left.all })
+    let pageState = { ...encode(), captureOsVersion: osVersion }
+    while (pageState.stateBytes.length > longest.pageState && this.#left.all.length > 0) {
+      this.#left.forgetOldest()
+      pageState = { ...encode(), captureOsVersion: osVersion }
+    }
     if (pageState.stateBytes.length > longest.pageState) return false
     if (isSame(this.#stored, pageState)) return !this.#isAnswerToForm
     this.#isAnythingStored = true

@@ -4,7 +4,8 @@ import { logWarning } from '../../../telemetry/app_logger.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { addTabPageScript } from '../../tabs/page_services.ts'
-import { decodePageState, hasContent, type KeptDocument } from './kept_page_state.ts'
+import { decodePageState } from './kept_page_state.ts'
+import { hasContent, type KeptDocument, type LeftPage } from './left_pages.ts'
 import { pageStateClient } from './page_state_client.ts'
 
 const groupName = 'restored_documents'
@@ -29,6 +30,8 @@ export interface RestoredDocuments {
   readonly given: Promise<void>
   /** Frames that have not come yet. What is kept of them must not be lost meanwhile. */
   missing(): readonly KeptDocument[]
+  /** All that is kept of the tab, by its place there. */
+  readonly left: Promise<readonly LeftPage[]>
 }
 
 /** Brings a woken tab's new page to where the last one stood. */
@@ -37,10 +40,13 @@ export function restoreDocuments(tab: BrowserTabRuntime, view: VexlanWebViewCont
   const { entries, currentIndex } = tab.state.history
   const { comingPlace: place = currentIndex ?? 0 } = tab.navigation
   const url = entries[place]?.url ?? ''
-  const reading = readKeptDocuments(tab, (sourceUrl) =>
-    // A page may have changed its address since; another document of the site would have taken the place of this one.
-    place === currentIndex ? URL.parse(sourceUrl)?.origin === URL.parse(url)?.origin : sourceUrl === url,
-  )
+  const left = readKeptPages(tab, place)
+  const reading = left.then((pages) => {
+    const documents = pages.findLast((page) => page.place === place && page.url === url)?.documents
+    return documents?.some(hasContent)
+      ? documents.filter((kept) => kept.isMainFrame || hasContent(kept))
+      : undefined
+  })
   let isMainOpen = false
   let missing: readonly KeptDocument[] = []
   const end = () => {
@@ -78,25 +84,26 @@ export function restoreDocuments(tab: BrowserTabRuntime, view: VexlanWebViewCont
   }
   const stopListening = view.onPageMessage('documentOpened', (_, frame) => void onOpened(frame))
   void reading.then((kept) => kept ?? end())
-  return { given: given.promise, missing: () => missing }
+  return { given: given.promise, missing: () => missing, left }
 }
 
-/** None when there is nothing to give. */
-async function readKeptDocuments(
-  tab: BrowserTabRuntime,
-  isMeant: (sourceUrl: string) => boolean,
-): Promise<KeptDocument[] | undefined> {
+async function readKeptPages(tab: BrowserTabRuntime, comingPlace: number): Promise<readonly LeftPage[]> {
+  const { entries, currentIndex = 0 } = tab.state.history
   try {
     const result = await pageStateClient.get(tab.id)
     const stored = result.outcome === 'success' ? result.value : undefined
-    if (!stored || !isMeant(stored.sourceUrl ?? '')) return undefined
-    const documents = decodePageState(stored)
-    return documents.some(hasContent)
-      ? documents.filter((kept) => kept.isMainFrame || hasContent(kept))
-      : undefined
+    if (!stored) return []
+    const { documents, left = [] } = decodePageState(stored)
+    const { sourceUrl = '' } = stored
+    // One of our own pages may have covered it.
+    const place = entries[comingPlace]?.url === sourceUrl ? comingPlace : currentIndex
+    const url = entries[place]?.url ?? ''
+    // A page may have changed its address since; another document of the site would have taken the place of this one.
+    const isThere = URL.parse(sourceUrl)?.origin === URL.parse(url)?.origin
+    return isThere ? [...left, { place, url, documents }] : left
   } catch (error) {
     const scope = 'TabSessionPersistence'
     if (!tab.isPrivate) logWarning(`tab_webview_state_restore_failed tabId=${tab.id}`, { scope, error })
-    return undefined
+    return []
   }
 }

@@ -41,8 +41,8 @@ export function keepPlace(tab: BrowserTabRuntime, document: PdfDocument, pages: 
 /** Beside what the web page behind it has left: who goes back to that one finds it as it was. */
 async function storePlace(tabId: string, kept: KeptPlace): Promise<void> {
   const { state } = await readStored(tabId)
-  const documents = state ? decodePageState(state) : []
-  await pageStateClient.persist(tabId, encodePageState(state?.sourceUrl ?? kept.url, { documents, kept }))
+  const content = state ? decodePageState(state) : { documents: [] }
+  await pageStateClient.persist(tabId, encodePageState(state?.sourceUrl ?? kept.url, { ...content, kept }))
 }
 
 /** What can't be read is as good as gone: the document opens all the same. */

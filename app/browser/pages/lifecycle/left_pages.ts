@@ -1,0 +1,58 @@
+import type { DocumentState } from '../../../../protocol/page_reports.ts'
+
+/** One document of a page: the page's own or that of a frame. */
+export interface KeptDocument extends DocumentState {
+  readonly url: string
+  readonly isMainFrame: boolean
+}
+
+/** Where a tab has been, and what was entered there. */
+export interface LeftPage {
+  /** In the tab's history. */
+  readonly place: number
+  readonly url: string
+  readonly documents: readonly KeptDocument[]
+  /** The person has sent a form from there. */
+  readonly isSent?: boolean
+}
+
+const mostPages = 20
+
+export function hasContent({ scrollPlaces, fields }: KeptDocument): boolean {
+  return scrollPlaces.length > 0 || fields.length > 0
+}
+
+/**
+ * The engine knows how a page was left only while it lives itself. Whoever steps back after a restart, or after the tab has
+ * slept, finds it as it was all the same.
+ */
+export class LeftPages {
+  #pages: readonly LeftPage[] = []
+
+  /** The one left last comes last. */
+  get all(): readonly LeftPage[] {
+    return this.#pages
+  }
+
+  add(...pages: readonly LeftPage[]): void {
+    for (const page of pages) {
+      const others = this.#pages.filter(({ place }) => place !== page.place)
+      this.#pages = page.documents.some(hasContent) ? [...others, page].slice(-mostPages) : others
+    }
+  }
+
+  take(isMeant: (page: LeftPage) => boolean): LeftPage | undefined {
+    const page = this.#pages.findLast(isMeant)
+    this.#pages = this.#pages.filter((other) => other !== page)
+    return page
+  }
+
+  /** A new step has taken the place of all that lay ahead. */
+  forgetBehind(place: number): void {
+    this.#pages = this.#pages.filter((page) => page.place <= place)
+  }
+
+  forgetOldest(): void {
+    this.#pages = this.#pages.slice(1)
+  }
+}
