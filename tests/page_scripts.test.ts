@@ -609,6 +609,23 @@ test('short headings, notes and tables of links belong to a manual as well, up t
   )
 })
 
+test('a short chapter is found by its own name, without the contents and the hidden help of its manual', async (t) => {
+  const links = '<li><a href="/">Another chapter of the manual, with a long name</a>'.repeat(30)
+  const site = await startTestSite(t, {
+    '/': `<!doctype html><html class="sidebar-visible"><title>Locks - Manual of all mills of the valley</title>
+      <div hidden><h2>Keys</h2><p>Press the right arrow to go to the next chapter, and the left one to go back.</p></div>
+      <nav class="sidebar"><ol>${links}</ol></nav><div><div class="menu-bar"><h1>Manual of all mills of the valley</h1></div>
+      <main><h2>Locks</h2><p>Each lock lifts a boat, slowly.</p><ul><li><a href="/">Gates</a></ul></main></div>`,
+  })
+  const page = await ScriptedPage.open()
+  await page.load(site.url('/'))
+  const { title, plainText } = await page.inWindow((each) => each.article())
+  assert.deepEqual(
+    [title, ...plainText.split('\n')],
+    ['Locks', 'Locks', 'Each lock lifts a boat, slowly.', 'Gates'],
+  )
+})
+
 test('an article is found in its page, with its formulas, lists and source', async (t) => {
   const text =
     '<p>Some words of a longer text, which goes on, as articles do, for quite a while. </p>'.repeat(12)

@@ -66,7 +66,10 @@ function titleOf(page: Document): string {
   const named = (name: string) =>
     page.querySelector<HTMLMetaElement>(`meta[property="${name}"], meta[name="${name}"]`)?.content.trim()
   // Above the text, some books have their own name as a heading, on each page.
-  const text = page.querySelector('main h1')?.closest('main')
+  const leads = ({ localName, textContent }: Element) =>
+    localName === 'h1' ||
+    (!!lettersOf(textContent) && lettersOf(page.title).startsWith(lettersOf(textContent)))
+  const text = [...page.querySelectorAll('main :is(h1, h2)')].find(leads)?.closest('main')
   const headings = [...(text ?? page).querySelectorAll('h1, h2')].filter((heading) => !leadsToStart(heading))
   return articleTitle({
     documentTitle: page.title,

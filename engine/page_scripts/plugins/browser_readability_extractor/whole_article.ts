@@ -75,7 +75,12 @@ export class WholeArticle {
       element.setAttribute(placeName, String(at))
       if (belongsToPage(element)) element.setAttribute(otherName, '')
     }
-    return this.#page.cloneNode(true) as Document
+    const apart = this.#page.cloneNode(true) as Document
+    // Beside the page's text that is help or a menu, which would be found in place of a short text.
+    const isMarked = apart.querySelector(`main:not([${unseenName}])`)
+    const hidden = isMarked ? apart.querySelectorAll(`[${unseenName}]:not(${stayingHidden})`) : []
+    for (const element of hidden) element.remove()
+    return apart
   }
 
   /** Fills what was found with all that belongs to it. */
@@ -268,6 +273,8 @@ const unknownWords = 'acronym, bdi, big, nobr, s, strike, tt, u'
 /** Beside a heading stand links to itself and to its editor, and on code what copies it. */
 const besideText =
   ':is(h1, h2, h3, h4, h5, h6, dt, caption, figcaption) a[href*="#"], .mw-editsection, [class*="copybutton"]'
+
+const stayingHidden = 'main *, :has(main), script, noscript, noscript *'
 
 const namedChapters = ':is(h2, h3):is([id], section[id] > *, :has(a[href^="#"]))'
 
