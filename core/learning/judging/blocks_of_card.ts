@@ -123,9 +123,17 @@ interface RecalledText {
  */
 export function recallPrompt({ title, text, language }: RecalledText): string {
   const said = text.trim()
-  const opening = isPart(title) ? sentencesToAsk(said)[0] : said.startsWith(title) ? title : undefined
+  const asked = isPart(title) ? sentencesToAsk(said) : []
+  const beginsWithTitle = said.startsWith(title) && endsThere.test(said.slice(title.length))
+  const opening =
+    asked.find((sentence) => reminds.test(sentence)) ?? asked[0] ?? (beginsWithTitle ? title : undefined)
   return opening === undefined || said.endsWith(opening) ? title : wordsOfBlocks(language).goOn(opening)
 }
+
+/** Else its words are the beginning of a sentence. */
+const endsThere = /^(?:[.。!！?？:：]|\s*(?:\n|$))/
+/** "Use it." reminds of nothing, and a point with a number goes on. */
+const reminds = /^(?![(（\d])(?:(?:\S+\s+){5}\S|(?:.*\p{Script=Han}){10})/u
 
 export const problemOf = ({ workedProblem, diagnosticQuestion }: ConceptCard) =>
   workedProblem ?? diagnosticQuestion

@@ -30,19 +30,23 @@ export const isWholeSentence = (sentence: string) =>
   /^(?!\d{1,2}["“]?\p{Lu}\p{Ll}|\d+ \p{Lu}|(?:Fig(?:ure)?|Tab(?:le)?|图|表)\.? ?[\d.-]+ ?[—–:：.]|Vol\. ?\d|[(（]\d+\.\d+[)）])[^\p{Ll}\p{Pe},;.:，。；：、[]/u.test(
     sentence,
   ) &&
-  /[.!?。！？][”"’』」)）]*(?:(?<!\d\.)\d{1,2})?$/u.test(sentence)
+  /[.!?。！？][”"’』」)）]*(?:(?<!\d\.)\d{1,2})?$/u.test(sentence) &&
+  !isLegal.test(sentence)
 
 /** Its beginning was a formula, a footnote's number or within a bracket, a bracket is left open, or it has answers to choose from. */
 const isTorn =
-  /^(?:[*@&#|\\{]|\d*的(?!确)|为(?![什了何此止人难])|.*[\p{Script=Han}；;，。]\s*\d{1,2}[.、]$|[A-H]\s*[、.．)）]|(?:参考)?答案?[:：]|Answers?:|.*[（(]\s*[）)]|.*(?:[（(）)]|\p{Script=Han})\s*[A-E]\s*[.．、]?$|所[示述]|[\p{Sm}/]|\d{1,2}(?:\p{Ll}|\s*[+−=×/<>≤≥])|[^(（]{3,}[)）]|[^(（]+[(（][^)）]*$)/u
+  /^(?:[*@&#|\\{]|\d*的(?!确)|为(?![什了何此止人难])|.*[\p{Script=Han}；;，。：]\s*\d{1,2}[.、]$|[A-H]\s*[、.．)）]|(?:参考)?答案?[:：]|Answers?:|.*[（(]\s*[）)]|.*(?:[（(）)]|\p{Script=Han})\s*[A-E]\s*[.．、]?$|所[示述]|[\p{Sm}/]|\d{1,2}(?:\p{Ll}|\s*[+−=×/<>≤≥])|[^(（]{3,}[)）]|[^(（]+[(（][^)）]*$)/u
+
+/** At the foot of a paper's first page. */
+const isLegal = /^(?:Permission to make digital|Authors?[’'] address)/
 
 /** Of a listing that a PDF or a page shows as text. */
 export const isCode =
-  /[;{}]$|[)\w] ?\{|\};? |\w ?(?:[!=]==?|:=|&&|\|\||->|\+=) ?[\w("']|\+\+[;)]|;\s*(?:\w+\s*[(=]|\/\/)|^(?:var|let|const|int|def|import|#include) .*[=(<]|^.+[(（][^)）]*[!！]$/
+  /^\d{1,3}: \p{Ll}|[;{}]$|[)\w] ?\{|\};? |\w ?(?:[!=]==?|:=|&&|\|\||->|\+=) ?[\w("']|\+\+[;)]|;\s*(?:\w+\s*[(=]|\/\/)|^(?:var|let|const|int|def|import|#include) .*[=(<]|^.+[(（][^)）]*[!！]$/u
 
 /** A formula that can't be read leaves one: "if denotes the mean of , then". */
 const hasHole =
-  /\$\$|__|\p{Ll} {2}\p{Ll}|[a-z] {1,2},| {2}[.，]|(?<!\S)(?:\p{Script=Latin} ){3}|https?:|©|[Cc]opyright \d|\u3000{2}|\p{L} [.,](?: |$)|[(（] ?[,，]|[\d.] ?\. ?\.$|\d \.$| !$|[\ufffd︷︸]|\s\|\s|\s{4}|\p{Script=Han} [，。、；]| \p{Script=Han} \p{Script=Han}|[，,] ?=/u
+  /\$\$|__|\p{Ll} {2}\p{Ll}|[a-z] {1,2},| {2}[.，]|(?<!\S)(?:\p{Script=Latin} ){3}|https?:|©|[Cc]opyright \d|\u3000{2}|\p{L} [.,](?: |$)|[(（] ?[,，]|[\d.] ?\. ?\.$|\d \.$| !$|[\ufffd︷︸]|\s\|\s|\s{4}|\p{Script=Han} [，。、；]| \p{Script=Han} \p{Script=Han}|[，,] ?=|[)）] \.$|\\[a-z]+\?|\. \([a-z]\) \p{Lu}|, Vol\. ?\d|\[[JMCDR](?:\/OL)?\]|^\S{1,6} = /u
 
 const mostLetters = 2
 /** Chinese with many single letters is about a formula, and PDFs lose half of those. */
@@ -63,11 +67,14 @@ const breaksOff =
 const hasWords = /(?:\S+\s+){5}\S|(?:\p{Script=Han}.*){8}/u
 
 const query = /^(?:select|from|where|having|order by|group by) /i
+/** A heading within a slide. */
+const isInCapitals = /^[^\p{Ll}\p{Lo}]*$/u
 
 /** As a person would write it down. */
 const isWholePoint = (line: string) =>
   /^(?!\d{1,2}\s+\p{Script=Han}|[和与或及而则将把]|[(（]\p{L}{2})[^\p{Ll},;.:，。；：、]/u.test(line) &&
   !query.test(line) &&
+  !isInCapitals.test(line) &&
   hasWords.test(line) &&
   !breaksOff.test(line) &&
   !isTorn.test(line) &&
@@ -93,13 +100,13 @@ const bySentence = new Intl.Segmenter('en', { granularity: 'sentence' })
 
 /** The segmenter takes the full stop of a title or an initial for the end, where a name follows. */
 const endsWithAbbreviation =
-  /(?<![\p{L}\p{N}°'’])(?:(?:\p{L}\. ?)*\p{L}|Dr|Mr|Mrs|Ms|Prof|St|vs|cf|al|Figs?|Eq|Vol|approx|ca|pp|eds?|Inc|Ltd|Corp)\.\s+$/u
+  /(?<![\p{L}\p{N}°'’])(?:(?:\p{L}\. ?)*\p{L}|Dr|Mr|Mrs|Ms|Prof|St|vs|cf|al|Figs?|Eq|Vol|approx|ca|pp|eds?|Inc|Ltd|Corp|Bros)\.\s+$/u
 /** Names are written so: "达达拜.瑙罗吉". */
 const isNameBegun = /(?:^|[\s：:，,、；;.])\p{Script=Han}{1,4}\.$/u
 /** The number of a point. */
 const isNumber = /^\s*\d{1,3}[.．]\s*$/
 /** Elsewhere it is an answer. */
-const endsWithNumberSign = /\b(?:No|Nos|p|Sec|Ch)\.\s+$/
+const endsWithNumberSign = /\b(?:No|NO|Nos|p|Sec|Ch)\.\s+$/
 
 /** Where no space stands between two sentences, the segmenter takes the mark that opens the next one for the last's end. */
 const opensNext = /[\p{Ps}\p{Pi}]+$/u

@@ -35,7 +35,7 @@ const announces = ({ text }: LearningPassage) => /[:：]$/u.test(text.trim())
  * ask, so it stays with the text beside it.
  */
 function whatBelongsTogether(passages: readonly LearningPassage[]): LearningPassage[][] {
-  const sections = sectionsOf(passages)
+  const sections = withOverviewsBelow(sectionsOf(passages))
   const alone = new Set(sections)
   return withTheirNeighbours(
     withSmallOnesTogether(sections).flatMap((section) =>
@@ -54,6 +54,31 @@ function sectionsOf(passages: readonly LearningPassage[]): Section[] {
     else sections.push([passage])
   }
   return sections
+}
+
+/** Slides may come back to the chapter before each of its parts, and say which one is next: that belongs to the part. */
+function withOverviewsBelow(sections: readonly Section[]): Section[] {
+  const counts = new Map<string, number>()
+  const placeOfSection = ([first]: Section) => (first ? placeOf(first) : '')
+  for (const section of sections)
+    counts.set(placeOfSection(section), (counts.get(placeOfSection(section)) ?? 0) + 1)
+  const joined: Section[] = []
+  for (const section of sections.toReversed()) {
+    const place = placeOfSection(section)
+    const next = joined.at(-1)
+    const headings = next?.[0]?.headings
+    const isOverview =
+      headings &&
+      section[0]?.page !== undefined &&
+      section[0].headings.length > 0 &&
+      (counts.get(place) ?? 0) > 1 &&
+      placeOfSection(next).startsWith(`${place}\n`) &&
+      weightOf(section) < lightestLevel
+    if (isOverview)
+      joined[joined.length - 1] = [...section.map((passage) => ({ ...passage, headings })), ...next]
+    else joined.push(section)
+  }
+  return joined.toReversed()
 }
 
 /** Parts of a minute are one level, called after the chapter that they make up. */

@@ -1,3 +1,4 @@
+import { isPerson } from './people_below_title.ts'
 import type { Block } from './read_material.ts'
 
 const longestHeading = 90
@@ -8,6 +9,12 @@ const endsText = /[.。,，;；!！]\$?$/
 /** A formula may stand in the middle of a page like a title. */
 const hasWords = (text: string) =>
   /\p{Script=Han}{2}|\p{L}{3}/u.test(text.replace(/\${1,2}[^$]+\${1,2}/g, ''))
+
+const isTitle = (text: string) => text.length <= longestHeading && !endsText.test(text) && hasWords(text)
+
+/** Between a title and its text stands who wrote it. */
+const isAuthorOf = (title: Block, line: SetOffLine, blocks: readonly Block[]) =>
+  title.text.length > line.text.length * 1.2 && isPerson(line.text, blocks)
 
 export interface SetOffLine {
   readonly text: string
@@ -24,12 +31,22 @@ export function withBoldHeadings(blocks: readonly Block[], lines: ReadonlyMap<Bl
   for (const [at, block] of written.entries()) {
     const line = lines.get(block)
     const [last, next] = [written[at - 1], written[at + 1]]
-    const isHeading =
-      line && line.text.length <= longestHeading && !endsText.test(line.text) && hasWords(line.text)
-    if (!isHeading || !next || lines.get(next)?.isBold || next.text.length <= line.text.length) continue
+    if (
+      !line ||
+      !isTitle(line.text) ||
+      !next ||
+      lines.get(next)?.isBold ||
+      next.text.length <= line.text.length
+    )
+      continue
+    // To write an answer on.
+    if (/^[_\s]+$/.test(next.text)) continue
     const isAlone =
       (last === undefined || !lines.has(last)) && !lines.has(next) && next.text.length > longestHeading
-    if (line.isBold || isAlone) headings.set(block, line)
+    const isAuthor =
+      last && isTitle(last.text) && next.text.length > longestHeading && isAuthorOf(last, line, blocks)
+    if (isAuthor) headings.set(last, { ...line, text: last.text })
+    else if (line.isBold || isAlone) headings.set(block, line)
   }
   const known = written.filter(({ level }) => level !== undefined)
   if (headings.size < fewestHeadings || known.length > headings.size) return [...blocks]

@@ -80,7 +80,7 @@ export function linesOfPage(texts: readonly PdfText[], page: PageShape): LinesOf
     written.clear()
   }
   for (const { str, width, transform, fontName = '' } of withLateFormulas(
-    withBullets(withoutShadows(texts)).map(withoutSpreading),
+    withBullets(withoutCopies(withoutShadows(texts.filter(isUpright)))).map(withoutSpreading),
   )) {
     if (str === '') continue
     const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = transform
@@ -218,6 +218,12 @@ const withLigatures = (text: string) =>
     (sign) => ligatures[sign] ?? 'fi',
   )
 
+/** What crosses the page is a watermark. Whoever scans a page lays it down a little askew, and tables may lie on their side. */
+function isUpright({ transform: [a = 1, b = 0] }: PdfText): boolean {
+  const [flat, steep] = [Math.abs(a), Math.abs(b)].toSorted((one, other) => other - one) as [number, number]
+  return steep < flat / 4
+}
+
 /** Slides write a title twice, once for its shadow. */
 function withoutShadows(texts: readonly PdfText[]): readonly PdfText[] {
   const places = new Map<string, (readonly [x: number, y: number])[]>()
@@ -231,6 +237,60 @@ function withoutShadows(texts: readonly PdfText[]): readonly PdfText[] {
     places.set(str, known)
     return true
   })
+}
+
+interface Placed {
+  readonly text: PdfText
+  readonly signs: string
+  readonly start: number
+  readonly end: number
+  readonly base: number
+  readonly size: number
+}
+
+/** Others write a whole line twice, in other pieces and once without some signs: "3 2 Stacks" and "3.2 Stacks". */
+function withoutCopies(texts: readonly PdfText[]): readonly PdfText[] {
+  const placed = texts.filter(({ str }) => str.trim() !== '').map(placeAlongLine)
+  const lines = Map.groupBy(placed, ({ base }) => Math.round(base / 10))
+  const copies = new Set<PdfText>()
+  for (const whole of placed.filter(({ signs }) => signs.length > 1)) {
+    const line = Math.round(whole.base / 10)
+    const parts = [line - 1, line, line + 1]
+      .flatMap((near) => lines.get(near)?.filter((part) => standsIn(whole, part)) ?? [])
+      .filter(({ text }) => !copies.has(text))
+      .toSorted((one, other) => one.start - other.start)
+    if (parts.length === 0 || copies.has(whole.text)) continue
+    const signs = parts.map((part) => part.signs).join('')
+    if (hasAllOf(signs, whole.signs)) copies.add(whole.text)
+    else if (hasAllOf(whole.signs, signs)) for (const { text } of parts) copies.add(text)
+  }
+  return copies.size === 0 ? texts : texts.filter((text) => !copies.has(text))
+}
+
+function placeAlongLine(text: PdfText): Placed {
+  const [a = 1, b = 0, c = 0, d = 1, x = 0, y = 0] = text.transform
+  const length = Math.hypot(a, b) || 1
+  const start = (x * a + y * b) / length
+  const size = Math.hypot(c, d) || length
+  const signs = text.str.replace(/\s/g, '')
+  return { text, signs, start, end: start + text.width, base: (y * a - x * b) / length, size }
+}
+
+function standsIn(whole: Placed, part: Placed): boolean {
+  const slack = part.size * 0.2
+  return (
+    whole !== part &&
+    Math.abs(whole.base - part.base) < slack &&
+    whole.start < part.start + slack &&
+    whole.end > part.end - slack
+  )
+}
+
+/** In the same order, with others between them. */
+function hasAllOf(signs: string, some: string): boolean {
+  let found = 0
+  for (const sign of signs) if (sign === some[found]) found++
+  return found === some.length
 }
 
 /** Some programs write them piece by piece, each over the end of the last. */

@@ -62,6 +62,8 @@ async function placeOf(document: PDFDocumentProxy, dest: Item['dest']) {
   return { page: index + 1, top: top / viewport.height }
 }
 
+const startsNumbered = /^(?:\p{Lu}\.)?\d+\.\d/u
+
 /** What the file lists are its headings. What only looks like one stands below them. */
 export function headedBy<T extends Block>(
   outline: readonly OutlineEntry[],
@@ -96,7 +98,11 @@ export function headedBy<T extends Block>(
     depth = own.at(-1)?.level ?? depth
     if (!block || taken.has(at)) continue
     const isBelow = block.level !== undefined && depth > 0
-    if (people.has(block)) headed.push({ ...block, level: undefined })
+    const [title] = own.slice(-1)
+    const isWithin =
+      title && unseen.has(title) && startsNumbered.test(title.text) && block.text.startsWith(title.text)
+    if (isWithin) headed.push({ ...block, text: block.text.slice(title.text.length).trim() })
+    else if (people.has(block)) headed.push({ ...block, level: undefined })
     else headed.push(isBelow ? { ...block, level: depth < mostLevels ? depth + 1 : undefined } : block)
   }
   // Of a chapter that was scanned there is nothing but its title.

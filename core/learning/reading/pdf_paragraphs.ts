@@ -3,6 +3,7 @@ import { asPoint, beginsPoint } from './list_points.ts'
 import { withoutFurniture } from './pdf_furniture.ts'
 import { areaOf, gapInWord, joined, type Line, type LinesOfPage, middle, usualStepOf } from './pdf_lines.ts'
 import { isTheorem, namesPart, titleFinder } from './pdf_titles.ts'
+import { isPerson } from './people_below_title.ts'
 import { around, type Block } from './read_material.ts'
 
 export interface PageLines extends LinesOfPage {
@@ -75,7 +76,7 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
         return { text, level, page: page.number, area: areaOf(lines, page), size: first.size, isOpen }
       },
     )
-    return isSlide ? withOneTitle(own) : own
+    return isSlide ? withOneTitle(own) : page.number === 1 ? withTitleFirst(own) : own
   })
   return withoutTornSentences(withoutNames(blocks), body * 1.35).flatMap(abstractApart)
 }
@@ -103,6 +104,21 @@ function withOneTitle(blocks: readonly PdfBlock[]): readonly PdfBlock[] {
   )
 }
 
+/** Journals may write the title of a paper, with what stands below it, behind the columns. */
+function withTitleFirst(blocks: readonly PdfBlock[]): readonly PdfBlock[] {
+  const largest = Math.max(...blocks.map(({ size = 0, level }) => (level === undefined ? 0 : size)))
+  const at = blocks.findIndex(({ size, level }) => level !== undefined && size === largest)
+  const tops = blocks
+    .slice(0, Math.max(0, at))
+    .filter(({ level, text }) => level !== undefined || text.length > longestHeading)
+  const top = Math.min(...tops.map(({ area }) => area?.top ?? 1))
+  const isAbove = ({ area }: PdfBlock) => (area?.bottom ?? 1) <= top
+  if (tops.length === 0 || !isAbove(blocks[at] as PdfBlock)) return blocks
+  const end = blocks.findIndex((block, index) => index > at && !isAbove(block))
+  const head = blocks.slice(at, end < 0 ? undefined : end)
+  return [...head, ...blocks.filter((block) => !head.includes(block))]
+}
+
 const fewestNames = 3
 const hasNumber = /^(?:\p{N}|[IVX]+\.|[一二三四五六七八九十]+[、.])/u
 
@@ -123,15 +139,6 @@ function withoutNames(blocks: readonly PdfBlock[]): PdfBlock[] {
   const isBelow = person && title && blocks.indexOf(person) === blocks.indexOf(title) + 1
   if (isBelow && (title.level ?? 0) < (person.level ?? 0) && isPerson(person.text, blocks)) names.add(person)
   return blocks.map((block) => (names.has(block) ? { ...block, level: undefined } : block))
-}
-
-/** Some words, and none of them ever begins small. */
-function isPerson(text: string, blocks: readonly PdfBlock[]): boolean {
-  const words = text.split(' ')
-  if (words.length < 2 || words.length > 4 || !words.every((word) => /^\p{Lu}[\p{L}.’'-]*$/u.test(word)))
-    return false
-  const small = new Set(blocks.flatMap((block) => block.text.match(/(?<!\p{L})\p{Ll}+/gu) ?? []))
-  return !words.some((word) => small.has(word.toLowerCase()))
 }
 
 /** Papers write "Abstract" in front of it, on the same line. */

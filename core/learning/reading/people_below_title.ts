@@ -11,3 +11,12 @@ export function peopleIn(early: readonly Block[]): ReadonlySet<Block> {
     large.filter((block) => sizeOf(block) < largest * 0.8 && !besideText.test(block.text.trim())),
   )
 }
+
+/** Some words, and none of them ever begins small. */
+export function isPerson(text: string, blocks: readonly Block[]): boolean {
+  const words = text.split(' ')
+  if (words.length < 2 || words.length > 4 || !words.every((word) => /^\p{Lu}[\p{L}.’'-]*$/u.test(word)))
+    return false
+  const small = new Set(blocks.flatMap((block) => block.text.match(/(?<!\p{L})\p{Ll}+/gu) ?? []))
+  return !words.some((word) => small.has(word.toLowerCase()))
+}
