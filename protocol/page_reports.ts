@@ -17,6 +17,8 @@ export interface PageReports {
   /** A click, touch or key in the frame's document; never which key. */
   readonly act: PersonAct
   readonly pointer: PointerReport
+  /** A mouse has come into the frame's document. */
+  readonly pointerCame: null
   readonly wheel: WheelReport
   readonly key: KeyReport
   /** A key that the engine would have taken for our whole window. */

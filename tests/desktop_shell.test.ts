@@ -44,6 +44,9 @@ test('tabs stand in a strip from the second one on; a mouse that rests on one se
     await window.mouse.move(x + width / 2 + (step % 2), y + height / 2)
     await drawn(window)
   }
+  // It leaves the page uncovered for a mouse that has gone straight there.
+  await window.mouse.move(x + width / 2, y + 300)
+  await window.waitForSelector(preview, { hidden: true })
   await press(window, tab('First page'))
   await window.waitForSelector(preview, { hidden: true })
   await window.waitForSelector(`${strip} [data-active="true"] ::-p-text(First page)`)

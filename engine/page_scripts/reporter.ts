@@ -22,7 +22,7 @@ import { reportKey } from './reporter/keys.ts'
 import { dropLongSteps } from './reporter/long_steps.ts'
 import { handOverDocument } from './reporter/made_documents.ts'
 import { reportPinch } from './reporter/pinch.ts'
-import { reportMouse, reportTouch } from './reporter/pointers.ts'
+import { reportArrival, reportMouse, reportTouch } from './reporter/pointers.ts'
 import { keepReadingPlace, noteReadingPlace } from './reporter/reading_place.ts'
 import { noteScroll, reportWheel } from './reporter/scrolling.ts'
 import {
@@ -57,6 +57,7 @@ listenToPerson({
   pagehide: leaveSuggestions,
 })
 listenToPerson({
+  pointerover: reportArrival,
   pointerdown: reportMouse,
   pointermove: reportMouse,
   pointerup: reportMouse,

@@ -16,6 +16,10 @@ export function reportMouse(event: PointerEvent): void {
   })
 }
 
+export function reportArrival({ pointerType, relatedTarget }: PointerEvent): void {
+  if (pointerType === 'mouse' && relatedTarget === null) report('pointerCame', null)
+}
+
 const touchPhases: Record<string, PointerReport['phase']> = {
   touchstart: 'down',
   touchmove: 'move',

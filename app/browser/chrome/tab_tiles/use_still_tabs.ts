@@ -1,17 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { addTabPageService } from '../../tabs/page_services.ts'
 import { keepStill, type Tabs } from './keep_still.ts'
+import { onPointerInPage } from './pointer_in_page.ts'
 
-/** The engine says nothing of a pointer that goes straight to a page. After so long at rest it counts as gone. */
+/** Not every page tells that the pointer has come. After so long at rest it counts as gone. */
 const restMs = 5000
-const onPressInPage = new Set<() => void>()
-
-addTabPageService(() => ({
-  onWebViewCreated: (view) =>
-    view.onPageMessage('pointer', () => {
-      for (const hear of onPressInPage) hear()
-    }),
-}))
 
 /**
  * What a strip shows of its tabs while somebody points at it: nothing that comes or goes by itself, or a press would meet
@@ -30,9 +22,9 @@ export function useStillTabs({ tabIds, activeTabId }: Tabs) {
     setPointerThere(true)
   }
   useEffect(() => {
-    onPressInPage.add(leave)
+    const stopListening = onPointerInPage(leave)
     return () => {
-      onPressInPage.delete(leave)
+      stopListening()
       clearTimeout(rest.current)
     }
   }, [leave])

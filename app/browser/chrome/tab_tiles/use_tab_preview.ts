@@ -1,6 +1,7 @@
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { store } from '../../../platform/store.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'
+import { onPointerInPage } from './pointer_in_page.ts'
 
 const restMs = 450
 
@@ -8,15 +9,21 @@ const restMs = 450
 export function useTabPreview(element: RefObject<HTMLElement | null>, isActive: boolean) {
   const [preview, setPreview] = useState<DOMRect>()
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const stop = () => {
+  const stop = useCallback(() => {
     clearTimeout(timer.current)
     setPreview(undefined)
-  }
-  const hide = () => {
+  }, [])
+  const hide = useCallback(() => {
     stop()
     timer.current = undefined
-  }
-  useEffect(() => () => clearTimeout(timer.current), [])
+  }, [stop])
+  useEffect(() => {
+    const stopListening = onPointerInPage(hide)
+    return () => {
+      stopListening()
+      clearTimeout(timer.current)
+    }
+  }, [hide])
   useEffect(() => {
     if (!preview) return
     const end = () => setPreview(undefined)
