@@ -17,7 +17,7 @@ export interface PageReports {
   /** A click, touch or key in the frame's document; never which key. */
   readonly act: PersonAct
   readonly pointer: PointerReport
-  /** A mouse has come into the frame's document. */
+  /** A mouse begins to move in the frame's document, perhaps because it comes from elsewhere. */
   readonly pointerCame: null
   readonly wheel: WheelReport
   readonly key: KeyReport

@@ -39,14 +39,16 @@ test('tabs stand in a strip from the second one on; a mouse that rests on one se
     await new Promise((resolve) => setTimeout(resolve, 700))
   })
   assert.equal(await window.$(preview), null)
-  // A hand moves a mouse by more than one step.
-  for (let step = 1; (await window.$(`${preview} ::-p-text(First page)`)) === null; step++) {
-    await window.mouse.move(x + width / 2 + (step % 2), y + height / 2)
-    await drawn(window)
+  // It leaves the page uncovered for a mouse that has gone straight there, each time.
+  for (const _ of [1, 2]) {
+    // A hand moves a mouse by more than one step.
+    for (let step = 1; (await window.$(`${preview} ::-p-text(First page)`)) === null; step++) {
+      await window.mouse.move(x + width / 2 + (step % 2), y + height / 2)
+      await drawn(window)
+    }
+    await window.mouse.move(x + width / 2, y + 300)
+    await window.waitForSelector(preview, { hidden: true })
   }
-  // It leaves the page uncovered for a mouse that has gone straight there.
-  await window.mouse.move(x + width / 2, y + 300)
-  await window.waitForSelector(preview, { hidden: true })
   await press(window, tab('First page'))
   await window.waitForSelector(preview, { hidden: true })
   await window.waitForSelector(`${strip} [data-active="true"] ::-p-text(First page)`)

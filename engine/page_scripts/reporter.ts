@@ -57,9 +57,11 @@ listenToPerson({
   pagehide: leaveSuggestions,
 })
 listenToPerson({
-  pointerover: reportArrival,
   pointerdown: reportMouse,
-  pointermove: reportMouse,
+  pointermove(event) {
+    reportArrival(event)
+    reportMouse(event)
+  },
   pointerup: reportMouse,
   pointercancel: reportMouse,
   touchstart: reportTouch,

@@ -16,8 +16,15 @@ export function reportMouse(event: PointerEvent): void {
   })
 }
 
-export function reportArrival({ pointerType, relatedTarget }: PointerEvent): void {
-  if (pointerType === 'mouse' && relatedTarget === null) report('pointerCame', null)
+/** A moving mouse is heard of more often than that. */
+const pauseMs = 100
+let movedAtMs = Number.NEGATIVE_INFINITY
+
+/** The engine doesn't tell a document either that the mouse has left it: coming back looks like any pause. */
+export function reportArrival({ pointerType, timeStamp }: PointerEvent): void {
+  if (pointerType !== 'mouse') return
+  if (timeStamp - movedAtMs > pauseMs) report('pointerCame', null)
+  movedAtMs = timeStamp
 }
 
 const touchPhases: Record<string, PointerReport['phase']> = {
