@@ -1,7 +1,10 @@
+import { Undo2 } from 'lucide-react'
 import { siteForLog } from '../../../../protocol/log/log_sites.ts'
 import { longest } from '../../../../protocol/page_lengths.ts'
 import type { DocumentState } from '../../../../protocol/page_reports.ts'
-import type { NavigationAction } from '../../../../protocol/web_view/web_view.ts'
+import type { NavigationAction, WebResourceRequest } from '../../../../protocol/web_view/web_view.ts'
+import { showBrowserToast } from '../../../design/overlays/toasts.ts'
+import { pair } from '../../../l10n/l10n.ts'
 import { AppLogger } from '../../../telemetry/app_logger.ts'
 import { within } from '../../../userscripts/runtime/time_limit.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
@@ -16,6 +19,7 @@ import type { RestoredDocuments } from './restored_documents.ts'
 
 export interface KeptContent {
   readonly documents: readonly KeptDocument[]
+  readonly isAnswer?: boolean | undefined
   /** Of the other steps of the tab. */
   readonly left?: readonly LeftPage[]
 }
@@ -59,6 +63,7 @@ export class KeptPageState {
   #dueAtMs = Number.POSITIVE_INFINITY
   #isPostUnderWay = false
   #isAnswerToForm = false
+  #isRefused = false
   #retries = 0
   #stored: PageState | undefined
   /** What the document that is there held when it was last asked. */
@@ -93,6 +98,10 @@ export class KeptPageState {
     if (!this.#isPostUnderWay && navigationType !== 'FORM_SUBMITTED') void this.storeNowIfDue()
   }
 
+  onHttpError({ isForMainFrame }: WebResourceRequest): void {
+    if (isForMainFrame) this.#isRefused = this.#isFirstDocument
+  }
+
   onNewDocument(): void {
     this.#isAnswerToForm = this.#isPostUnderWay
     this.#innerDocuments.clear()
@@ -122,7 +131,10 @@ export class KeptPageState {
       if (before && place === undefined) this.#left.forgetBehind(before.place)
       this.#shown = page
       // The first is given what is its own when it opens.
-      if (isFirst) return
+      if (isFirst) {
+        if (this.#isRefused && page?.isAnswer) this.#leadToForm()
+        return
+      }
       const documents = isKnownToEngine ? [] : (page?.documents.filter((each) => each.isMainFrame) ?? [])
       for (const { scrollPlaces, fields } of documents) {
         const state = { scrollPlaces: place === undefined ? [] : scrollPlaces, fields }
@@ -131,6 +143,18 @@ export class KeptPageState {
       }
       await this.#forgetLastDocument(url, documents)
     })
+  }
+
+  /** The server wants what was sent, and only the person may send it again. */
+  #leadToForm(): void {
+    const { navigation, isPageShown } = this.#tab
+    if (!navigation.canGo(-1)) return
+    navigation.go(-1)
+    const message = pair(
+      '之后的页面需要重新提交此表单才能打开',
+      'Send this form again to get to the page after it',
+    )
+    if (isPageShown) showBrowserToast(Undo2, message)
   }
 
   /** A start takes what is stored for that of the document it finds, whatever address that has by then. */
@@ -178,11 +202,12 @@ export class KeptPageState {
     const documents = await this.#readDocuments(url)
     if (!documents || pageLifetime.aborted || this.#view.getUrl() !== url) return false
     const place = state.history.currentIndex ?? 0
-    this.#shown = { place, url, documents }
+    const isAnswer = this.#isAnswerToForm
+    this.#shown = { place, url, documents, isAnswer }
     this.#left.take((left) => left.place === place)
     if (!this.#isAnythingStored && !documents.some(hasContent)) return !this.#isAnswerToForm
     const { osVersion } = await readDeviceEnvironment()
-    const encode = () => encodePageState(url, { documents, left: this.#left.all })
+    const encode = () => encodePageState(url, { documents, isAnswer, left: this.#left.all })
     let pageState = { ...encode(), captureOsVersion: osVersion }
     while (pageState.stateBytes.length > longest.pageState && this.#left.all.length > 0) {
       this.#left.forgetOldest()

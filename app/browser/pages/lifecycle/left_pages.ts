@@ -14,6 +14,8 @@ export interface LeftPage {
   readonly documents: readonly KeptDocument[]
   /** The person has sent a form from there. */
   readonly isSent?: boolean
+  /** What a server said to a form: whoever asks for it anew may get something else, or nothing. */
+  readonly isAnswer?: boolean | undefined
 }
 
 const mostPages = 20
@@ -37,7 +39,8 @@ export class LeftPages {
   add(...pages: readonly LeftPage[]): void {
     for (const page of pages) {
       const others = this.#pages.filter(({ place }) => place !== page.place)
-      this.#pages = page.documents.some(hasContent) ? [...others, page].slice(-mostPages) : others
+      const isWorthKeeping = page.isAnswer || page.documents.some(hasContent)
+      this.#pages = isWorthKeeping ? [...others, page].slice(-mostPages) : others
     }
   }
 

@@ -102,6 +102,7 @@ export function startPageLifecycle(clock: Clock = systemClock): void {
         followSituation(tab, execution)
       },
       onNavigationRequest: (_, action) => state?.onNavigation(action),
+      onReceivedHttpError: (_, request) => state?.onHttpError(request),
       onPageCommitVisible: () => state?.onNewDocument(),
       onUpdateVisitedHistory: () => state?.storeSoon(),
     }

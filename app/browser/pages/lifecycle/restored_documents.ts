@@ -93,14 +93,14 @@ async function readKeptPages(tab: BrowserTabRuntime, comingPlace: number): Promi
     const result = await pageStateClient.get(tab.id)
     const stored = result.outcome === 'success' ? result.value : undefined
     if (!stored) return []
-    const { documents, left = [] } = decodePageState(stored)
+    const { documents, isAnswer, left = [] } = decodePageState(stored)
     const { sourceUrl = '' } = stored
     // One of our own pages may have covered it.
     const place = entries[comingPlace]?.url === sourceUrl ? comingPlace : currentIndex
     const url = entries[place]?.url ?? ''
     // A page may have changed its address since; another document of the site would have taken the place of this one.
     const isThere = URL.parse(sourceUrl)?.origin === URL.parse(url)?.origin
-    return isThere ? [...left, { place, url, documents }] : left
+    return isThere ? [...left, { place, url, documents, isAnswer }] : left
   } catch (error) {
     const scope = 'TabSessionPersistence'
     if (!tab.isPrivate) logWarning(`tab_webview_state_restore_failed tabId=${tab.id}`, { scope, error })
