@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
@@ -82,45 +83,62 @@ test('a half-filled form is back after a restart, be its page given by a worker 
   await eventually(() => whatIsThere(givenPage), [0, 'from the worker'])
 })
 
+const answerToForm =
+  (refuse: (response: ServerResponse) => void) =>
+  ({ method }: IncomingMessage, response: ServerResponse): void => {
+    if (method === 'POST') response.writeHead(200, { 'content-type': 'text/html' }).end('<input name="who">')
+    else refuse(response)
+  }
+
 test('what was written in pages that were left is back after a restart, also behind a form that has to be sent again', async (t) => {
   const site = await startTestSite(t, {
     '/answer':
       '<title>answer</title><body style="height:5000px"><input name="answer"><a href="/other">other</a>',
     '/other': 'other',
     '/first': '<form method="post" action="/second"><input name="from"><button>Next</button></form>',
-    '/second': ({ method }, response) =>
-      void response
-        .writeHead(method === 'POST' ? 200 : 404, { 'content-type': 'text/html' })
-        .end(method === 'POST' ? '<input name="who">' : 'Not found'),
+    '/second': answerToForm((response) => response.writeHead(404).end('Not found')),
+    '/begin': '<form method="post" action="/go-on"><input name="from"><button>Next</button></form>',
+    '/go-on': answerToForm((response) => response.writeHead(303, { location: '/begin' }).end()),
   })
   const profile = newProfile()
   const window = await TimedWindow.open(t, folder, { profile })
   const forum = await window.openTab(site.url('/answer'))
   await window.type(site.url('/answer'), 'half an answer')
-  const answer = await window.page(site.url('/answer'))
-  await answer.evaluate(() => scrollTo(0, 900))
+  const forumPage = await window.page(site.url('/answer'))
+  await forumPage.evaluate(() => scrollTo(0, 900))
   await window.untilStored(forum, '900')
-  await answer.evaluate(() => document.querySelector('a')?.click())
+  await forumPage.evaluate(() => document.querySelector('a')?.click())
   await window.until(site.url('/other'))
   await window.untilStored(forum, 'half an answer')
-  const ticket = await window.openTab(site.url('/first'))
-  await window.type(site.url('/first'), 'Harbour')
-  await window.untilStored(ticket, 'Harbour')
-  await (await window.page(site.url('/first'))).click('button')
-  await window.until(site.url('/second'))
-  await window.type(site.url('/second'), 'Ada')
-  await window.untilStored(ticket, 'Ada')
+  const steps = [
+    { form: site.url('/first'), answer: site.url('/second') },
+    { form: site.url('/begin'), answer: site.url('/go-on') },
+  ]
+  const tickets: string[] = []
+  for (const { form, answer } of steps) {
+    const ticket = await window.openTab(form)
+    tickets.push(ticket)
+    await window.type(form, 'Harbour')
+    await window.untilStored(ticket, 'Harbour')
+    await (await window.page(form)).click('button')
+    await window.until(answer)
+    await window.type(answer, 'Ada')
+    await window.untilStored(ticket, 'Ada')
+  }
   await window.killAll()
 
   const again = await TimedWindow.open(t, folder, { profile })
-  // There nobody answers who hasn't sent the form.
-  await again.until(site.url('/first'))
-  const first = await again.page(site.url('/first'))
-  await eventually(() => whatIsThere(first), [0, 'Harbour'])
-  await first.click('button')
-  await again.until(site.url('/second'))
-  const second = await again.page(site.url('/second'))
-  await eventually(() => whatIsThere(second), [0, 'Ada'])
+  for (const [index, { form, answer }] of steps.entries()) {
+    await again.run((id) => testTabs.activateTab(id), tickets[index] ?? '')
+    // There nobody answers who hasn't sent the form.
+    await again.until(form)
+    const first = await again.page(form)
+    await eventually(() => whatIsThere(first), [0, 'Harbour'])
+    await first.click('button')
+    await again.until(answer)
+    const second = await again.page(answer)
+    await eventually(() => whatIsThere(second), [0, 'Ada'])
+  }
   await again.showTab(forum)
   await again.run(() => testTabs.tabInFront().navigation.go(-1))
   await again.until(site.url('/answer'))

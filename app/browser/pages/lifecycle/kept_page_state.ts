@@ -13,7 +13,7 @@ import { currentEntry } from '../../tabs/navigation_history.ts'
 import { pageOf } from '../../tabs/tab_state.ts'
 import type { Clock } from './clock.ts'
 import { readDeviceEnvironment } from './device_environment.ts'
-import { hasContent, type KeptDocument, type LeftPage, LeftPages } from './left_pages.ts'
+import { hasContent, isSameStep, type KeptDocument, type LeftPage, LeftPages } from './left_pages.ts'
 import { type PageState, pageStateClient } from './page_state_client.ts'
 import type { RestoredDocuments } from './restored_documents.ts'
 
@@ -119,7 +119,8 @@ export class KeptPageState {
     const isFirst = this.#isFirstDocument
     const isAnswerToForm = this.#isAnswerToForm
     const { comingPlace: place } = this.#tab.navigation
-    const isKnownToEngine = this.#tab.state.history.entries[place ?? -1]?.engineId !== undefined
+    const { entries } = this.#tab.state.history
+    const isKnownToEngine = entries[place ?? -1]?.engineId !== undefined
     const url = this.#view.getUrl() ?? ''
     this.#lastStoring = this.#lastStoring.then(async () => {
       const before = this.#shown
@@ -132,7 +133,9 @@ export class KeptPageState {
       this.#shown = page
       // The first is given what is its own when it opens.
       if (isFirst) {
-        if (this.#isRefused && page?.isAnswer) this.#leadToForm()
+        const isSentBack = !page && place !== undefined && entries[place - 1]?.url === url
+        const answer = isSentBack ? this.#left.all.find((left) => left.place === place) : page
+        if (answer?.isAnswer && (isSentBack || this.#isRefused)) this.#leadToForm()
         return
       }
       const documents = isKnownToEngine ? [] : (page?.documents.filter((each) => each.isMainFrame) ?? [])
@@ -203,8 +206,9 @@ export class KeptPageState {
     if (!documents || pageLifetime.aborted || this.#view.getUrl() !== url) return false
     const place = state.history.currentIndex ?? 0
     const isAnswer = this.#isAnswerToForm
-    this.#shown = { place, url, documents, isAnswer }
-    this.#left.take((left) => left.place === place)
+    const shown: LeftPage = { place, url, documents, isAnswer }
+    this.#shown = shown
+    this.#left.take((left) => isSameStep(left, shown))
     if (!this.#isAnythingStored && !documents.some(hasContent)) return !this.#isAnswerToForm
     const { osVersion } = await readDeviceEnvironment()
     const encode = () => encodePageState(url, { documents, isAnswer, left: this.#left.all })

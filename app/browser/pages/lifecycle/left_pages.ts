@@ -24,6 +24,11 @@ export function hasContent({ scrollPlaces, fields }: KeptDocument): boolean {
   return scrollPlaces.length > 0 || fields.length > 0
 }
 
+/** Another page may have come instead of the one that was asked for. */
+export function isSameStep(one: LeftPage, other: LeftPage): boolean {
+  return one.place === other.place && one.url === other.url
+}
+
 /**
  * The engine knows how a page was left only while it lives itself. Whoever steps back after a restart, or after the tab has
  * slept, finds it as it was all the same.
@@ -38,7 +43,7 @@ export class LeftPages {
 
   add(...pages: readonly LeftPage[]): void {
     for (const page of pages) {
-      const others = this.#pages.filter(({ place }) => place !== page.place)
+      const others = this.#pages.filter((other) => !isSameStep(other, page))
       const isWorthKeeping = page.isAnswer || page.documents.some(hasContent)
       this.#pages = isWorthKeeping ? [...others, page].slice(-mostPages) : others
     }
