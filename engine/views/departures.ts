@@ -20,6 +20,8 @@ export class ViewDepartures {
   readonly #asked = new Map<string, Asked>()
   /** The person has agreed already, to the departure that comes next or is under way. */
   #agreement: 'toNext' | 'toCurrent' | undefined
+  /** When the last request for another page could go out. The person may still be thinking about it. */
+  decidedAtMs = 0
 
   constructor(view: LiveView) {
     this.#view = view
@@ -48,6 +50,14 @@ export class ViewDepartures {
 
   /** To be asked before the first request of a navigation goes out: all inside the frame goes with it. */
   async mayLeave(frameId: string): Promise<boolean> {
+    if (frameId !== this.#view.targetId) return this.#isAgreed(frameId)
+    this.decidedAtMs = Number.POSITIVE_INFINITY
+    return this.#isAgreed(frameId).finally(() => {
+      this.decidedAtMs = performance.now()
+    })
+  }
+
+  async #isAgreed(frameId: string): Promise<boolean> {
     const left = [...this.#asked].filter(([asked]) => frameId === this.#view.targetId || asked === frameId)
     const wishes = await Promise.all(left.map(([, { promise }]) => promise))
     for (const [asked, answer] of left) if (this.#asked.get(asked) === answer) this.#asked.delete(asked)

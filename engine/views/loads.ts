@@ -44,7 +44,7 @@ export class ViewLoads {
    */
   hearsNothing(silenceMs: number): Promise<boolean> {
     this.#endListening?.()
-    const { session, settings, targetId } = this.#view
+    const { session, settings, departures, targetId } = this.#view
     const { promise, resolve } = Promise.withResolvers<boolean>()
     const ending = new AbortController()
     const { signal } = ending
@@ -62,7 +62,13 @@ export class ViewLoads {
     on('Network.requestWillBeSent', ({ requestId, type, frameId }) => {
       if (type !== 'Document' || frameId !== targetId || awaitedId !== undefined) return
       awaitedId = requestId
-      const timer = setTimeout(() => end(true), silenceMs)
+      const sentAtMs = performance.now()
+      const look = () => {
+        const leftMs = Math.max(sentAtMs, departures.decidedAtMs) + silenceMs - performance.now()
+        if (leftMs <= 0) end(true)
+        else timer = setTimeout(look, Math.min(leftMs, silenceMs))
+      }
+      let timer = setTimeout(look, silenceMs)
       signal.addEventListener('abort', () => clearTimeout(timer))
     })
     on('Network.requestWillBeSentExtraInfo', ({ requestId }) => requestId === awaitedId && end(false))
