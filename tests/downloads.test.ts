@@ -418,6 +418,11 @@ test('of a private download the file stays, and nothing that names its site', as
   await page.click('img', { button: 'right' })
   await press(window, 'browser-picture-context-save')
   assert.equal(await untilFile(browser, 'photo.svg'), picture)
+  await page.click('img', { button: 'right' })
+  await press(window, 'browser-picture-context-copy')
+  const copied = () =>
+    window.evaluate(() => navigator.clipboard.read().then((items) => items.flatMap(({ types }) => types)))
+  await eventually(copied, ['image/png'])
   await pressKey(window, 'Control+w')
   await browser.close()
   assert.deepEqual(filesNaming(profile, ['uixotic']), [])
