@@ -97,15 +97,20 @@ export function moveTabs(
   }
 }
 
-/** When the active tab goes, its opener takes over, or else its neighbour. */
+/**
+ * When the active tab goes, the next one of the same opener takes over: links opened one after another are read like
+ * that. Then comes the opener, or else a neighbour.
+ */
 function letTabsLeave(stores: WorkspaceStores, windowId: number, leaving: readonly number[]): void {
   const { active_tab_id } = windowRow(stores, windowId)
   if (active_tab_id === null || !leaving.includes(active_tab_id)) return
   const active = tabRow(stores, active_tab_id)
   const staying = tabsOf(stores, windowId).filter(({ id }) => !leaving.includes(id))
+  const behind = staying.filter(({ position }) => position > active.position)
   const next =
+    behind.find(({ opener_id }) => opener_id !== null && opener_id === active.opener_id) ??
     staying.find(({ id }) => id === active.opener_id) ??
-    staying.find(({ position }) => position > active.position) ??
+    behind[0] ??
     staying.at(-1)
   activate(stores, windowId, next?.id ?? null)
 }

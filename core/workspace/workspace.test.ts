@@ -181,15 +181,20 @@ test('new tabs go to the end, to the place asked for, or behind those of their o
   assert.deepEqual((await layout()).tabs, [`${e} [${a}] ${c} ${d} ${b} ${f}`])
 })
 
-test('behind a closed or moved tab comes its opener, or else its neighbour', async () => {
+test('behind a closed or moved tab comes the next one of its opener, then the opener, or else its neighbour', async () => {
   const { call, closeTab, focusTab, layout, newTab, newWindow } = await testWorkspace()
   const window = await newWindow()
   const [a, b, c] = [await newTab(window), await newTab(window), await newTab(window)]
-  const d = await newTab(window, { opener: a, position: 3 })
+  const [d, e] = [
+    await newTab(window, { opener: a, position: 3 }),
+    await newTab(window, { opener: a, position: 4 }),
+  ]
   const shown = async () => (await layout()).tabs[0]
 
   await focusTab(d)
   await closeTab(d)
+  assert.equal(await shown(), `${a} ${b} ${c} [${e}]`)
+  await closeTab(e)
   assert.equal(await shown(), `[${a}] ${b} ${c}`)
   await closeTab(a)
   assert.equal(await shown(), `[${b}] ${c}`)
