@@ -201,6 +201,7 @@ test('a thread of its own takes the same way', async (t) => {
   const request = {
     url: 'http://plain.test/file',
     mimeType: undefined,
+    begunAtMs: 0,
     options: { headers: [], trustedCertificates: [] },
     cookies: [],
     signal: new AbortController().signal,

@@ -357,7 +357,7 @@ export class DownloadManager {
   }
 
   async #fetch(id: string): Promise<void> {
-    const { url, mimeType, request, validator, totalBytes, receivedBytes } = this.#known(id)
+    const { url, mimeType, request, validator, totalBytes, receivedBytes, startedAtMs } = this.#known(id)
     const abort = new AbortController()
     const progress: FetchProgress = {
       receivedBytes,
@@ -385,6 +385,7 @@ export class DownloadManager {
           const file = {
             url,
             mimeType: mimeType ?? undefined,
+            begunAtMs: startedAtMs,
             options: request,
             cookies,
             signal: abort.signal,

@@ -82,10 +82,11 @@ async function versionedFile(t: TestContext) {
     stopAfter: Number.POSITIVE_INFINITY,
     /** Of the next rest, which comes without a length and ends as if it were whole. */
     cutsRestTo: Number.POSITIVE_INFINITY,
+    modified: '',
     ranges: [] as string[],
   }
   const answer = ({ headers }: IncomingMessage, response: ServerResponse) => {
-    const { content, etag, comparesVersions, stopAfter, cutsRestTo } = served
+    const { content, etag, comparesVersions, stopAfter, cutsRestTo, modified } = served
     served.ranges.push(headers.range ?? 'all')
     const from =
       headers['if-range'] === etag || (headers.range && !comparesVersions)
@@ -98,7 +99,12 @@ async function versionedFile(t: TestContext) {
       response.writeHead(206, { etag, ...range }).end(rest.slice(0, cutsRestTo))
       return
     }
-    response.writeHead(from ? 206 : 200, { etag, 'content-length': rest.length, ...range })
+    response.writeHead(from ? 206 : 200, {
+      etag,
+      'content-length': rest.length,
+      ...(modified && { 'last-modified': modified }),
+      ...range,
+    })
     if (stopAfter >= rest.length) response.end(rest)
     else response.write(rest.slice(0, stopAfter))
   }
@@ -153,10 +159,10 @@ test('what the engine saves is the person’s once it is whole, and is brought t
   const { served, url } = await versionedFile(t)
   const { core, get, comes, call, read, parts, wishes } = await testDownloads()
   mkdirSync(parts, { recursive: true })
-  const saving = async (name: string, { isRepeatable = true } = {}) => {
+  const saving = async (name: string, { isRepeatable = true, knowsVersion = true } = {}) => {
     const file = join(parts, name)
     writeFileSync(growingFile(file), 'first')
-    const source = isRepeatable ? { source: { validator: '"1"' } } : {}
+    const source = isRepeatable ? { source: { validator: knowsVersion ? '"1"' : undefined } } : {}
     const tell = (state: 'inProgress' | 'completed' | 'canceled') => {
       if (state === 'completed') writeFileSync(file, 'first version')
       if (state !== 'inProgress') rmSync(growingFile(file))
@@ -180,6 +186,19 @@ test('what the engine saves is the person’s once it is whole, and is brought t
     [read('whole.txt'), read('broken.txt'), served.ranges],
     ['first version', 'first version', ['bytes=5-']],
   )
+
+  // The engine has not told us which version it is.
+  Object.assign(served, { content: 'later version', comparesVersions: false })
+  for (const [modifiedMs, content] of [
+    [Date.now() - 120_000, 'first version'],
+    [Date.now(), 'later version'],
+  ] as const) {
+    served.modified = new Date(modifiedMs).toUTCString()
+    const unnamed = await saving('unnamed.txt', { knowsVersion: false })
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    unnamed.tell('canceled')
+    assert.equal(read((await comes(unnamed.id, 'completed')).fileName), content)
+  }
 
   const stopped = await saving('stopped.txt')
   const pausing = call(calls.pauseDownload, { downloads, taskId: stopped.id })

@@ -18,6 +18,7 @@ export interface FetchProgress {
 
 export interface FetchFileRequest extends Omit<FileRequest, 'from'> {
   readonly mimeType: string | undefined
+  readonly begunAtMs: number
 }
 
 /** Small pieces cost half of the speed. */
@@ -34,16 +35,16 @@ export async function fetchFile(
   onAnswer: () => void,
 ): Promise<void> {
   const there = (await stat(file).catch(() => undefined))?.size ?? 0
-  const { validator } = progress
-  const response =
-    there > 0 && validator
-      ? await openFile({ ...request, from: { bytes: there, validator } })
-      : await openFile(request)
+  const { validator, totalBytes: wanted } = progress
+  const canGoOn = there > 0 && (validator !== undefined || wanted !== undefined)
+  const response = await openFile(canGoOn ? { ...request, from: { bytes: there, validator } } : request)
   const status = response.statusCode ?? 0
   const isRest =
     status === 206 &&
     startOfRange(response) === there &&
-    isVersion(response, validator) &&
+    (validator === undefined
+      ? isUnchanged(response, request.begunAtMs) && wholeLength(response, there) === wanted
+      : isVersion(response, validator)) &&
     !isEncoded(response.headers)
   if (there > 0 && (status === 416 || (status === 206 && !isRest))) {
     response.destroy()
@@ -101,9 +102,16 @@ function isOtherPage({ headers }: IncomingMessage, wanted: string | undefined): 
 }
 
 /** Some servers give the rest of whatever they have now. */
-function isVersion({ headers }: IncomingMessage, validator: string | undefined): boolean {
-  const told = validator?.startsWith('"') ? headers.etag : headers['last-modified']
-  return validator !== undefined && (told === undefined || told === validator)
+function isVersion({ headers }: IncomingMessage, validator: string): boolean {
+  const told = validator.startsWith('"') ? headers.etag : headers['last-modified']
+  return told === undefined || told === validator
+}
+
+/** The engine doesn't show us every answer. What was last changed before the download began is still the same file. */
+function isUnchanged({ headers }: IncomingMessage, begunAtMs: number): boolean {
+  const { date = '', 'last-modified': modified = '' } = headers
+  // By the server's clock, which may be another than ours.
+  return Date.parse(date) - Date.parse(modified) >= Date.now() - begunAtMs + 60_000
 }
 
 /** Of the file, also when only its rest comes. */

@@ -11,8 +11,8 @@ export interface FileRequest {
   readonly url: string
   readonly options: Pick<DownloadManner, 'headers' | 'trustedCertificates' | 'localHosts'>
   readonly cookies: readonly DownloadCookie[]
-  /** What is there already. The server sends the rest only if it still has that version. */
-  readonly from?: { readonly bytes: number; readonly validator: string } | undefined
+  /** What is there already. With a validator the server sends the rest only if it still has that version. */
+  readonly from?: { readonly bytes: number; readonly validator: string | undefined } | undefined
   readonly signal: AbortSignal
 }
 
@@ -52,7 +52,8 @@ async function ask(url: URL, isFirstSite: boolean, request: FileRequest): Promis
   if (cookie) headers.Cookie = cookie
   // A compressed answer can't be continued.
   headers['Accept-Encoding'] = 'identity'
-  if (from) Object.assign(headers, { Range: `bytes=${from.bytes}-`, 'If-Range': from.validator })
+  if (from) headers.Range = `bytes=${from.bytes}-`
+  if (from?.validator) headers['If-Range'] = from.validator
   const accepted = options.trustedCertificates.find(({ host }) => host.toLowerCase() === url.hostname)
   const mayBeLocal = options.localHosts?.some((rule) => isNamedBy(rule, url.hostname)) !== false
   return openRequest({
