@@ -93,8 +93,8 @@ const answerToForm =
 test('what was written in pages that were left is back after a restart, also behind a form that has to be sent again', async (t) => {
   const site = await startTestSite(t, {
     '/answer':
-      '<title>answer</title><body style="height:5000px"><input name="answer"><a href="/other">other</a>',
-    '/other': 'other',
+      '<title>answer</title><body style="height:5000px"><input name="answer"><a href="/gone">gone</a>',
+    '/gone': ({ socket }) => void socket.destroy(),
     '/first': '<form method="post" action="/second"><input name="from"><button>Next</button></form>',
     '/second': answerToForm((response) => response.writeHead(404).end('Not found')),
     '/begin': '<form method="post" action="/go-on"><input name="from"><button>Next</button></form>',
@@ -108,7 +108,7 @@ test('what was written in pages that were left is back after a restart, also beh
   await forumPage.evaluate(() => scrollTo(0, 900))
   await window.untilStored(forum, '900')
   await forumPage.evaluate(() => document.querySelector('a')?.click())
-  await window.until(site.url('/other'))
+  await window.run(() => testTabs.until(() => testTabs.tabInFront().state.error))
   await window.untilStored(forum, 'half an answer')
   const steps = [
     { form: site.url('/first'), answer: site.url('/second') },
@@ -139,7 +139,8 @@ test('what was written in pages that were left is back after a restart, also beh
     const second = await again.page(answer)
     await eventually(() => whatIsThere(second), [0, 'Ada'])
   }
-  await again.showTab(forum)
+  await again.run((id) => testTabs.activateTab(id), forum)
+  await again.run(() => testTabs.until(() => testTabs.tabInFront().state.error))
   await again.run(() => testTabs.tabInFront().navigation.go(-1))
   await again.until(site.url('/answer'))
   const left = await again.page(site.url('/answer'))
@@ -310,13 +311,18 @@ test('what was read on a phone is read on after a restart, whatever stands above
   const seen = (shown: Page) =>
     shown.evaluate(() => {
       const { offsetTop, height } = visualViewport as VisualViewport
-      return [...document.querySelectorAll('p')]
-        .filter((line) => {
-          const { top, bottom } = line.getBoundingClientRect()
-          return top >= offsetTop && bottom <= offsetTop + height
-        })
-        .map(({ textContent }) => textContent)
+      return (
+        [...document.querySelectorAll('p')]
+          .filter((line) => {
+            const { top, bottom } = line.getBoundingClientRect()
+            return top >= offsetTop && bottom <= offsetTop + height
+          })
+          .map(({ textContent }) => textContent)
+          // How many there are depends on the bar below, which gives way to whoever scrolls.
+          .slice(0, 6)
+      )
     })
+  await eventually(() => page.evaluate(() => innerHeight > 600), true)
   // With a finger, which first moves what is seen within the wide page.
   const client = await page.createCDPSession()
   await client.send('Input.synthesizeScrollGesture', { x: 200, y: 600, yDistance: -900, speed: 4000 })

@@ -131,8 +131,8 @@ export class KeptPageState {
       const page = this.#left.take((left) => left.url === url && (left.place === place || isBegun(left)))
       if (before && place === undefined) this.#left.forgetBehind(before.place)
       this.#shown = page
-      // The first is given what is its own when it opens.
-      if (isFirst) {
+      // The first that was asked for is given what is its own when it opens.
+      if (isFirst && (!page || page.place === this.#restored.place)) {
         const isSentBack = !page && place !== undefined && entries[place - 1]?.url === url
         const answer = isSentBack ? this.#left.all.find((left) => left.place === place) : page
         if (answer?.isAnswer && (isSentBack || this.#isRefused)) this.#leadToForm()

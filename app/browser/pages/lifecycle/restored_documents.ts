@@ -26,6 +26,8 @@ export function greetNewPages(): void {
 }
 
 export interface RestoredDocuments {
+  /** Whose documents they are, in the tab's history. */
+  readonly place: number
   /** Resolves when the page has what was kept of it, or when there is nothing to give. Until then it may seem empty. */
   readonly given: Promise<void>
   /** Frames that have not come yet. What is kept of them must not be lost meanwhile. */
@@ -84,7 +86,7 @@ export function restoreDocuments(tab: BrowserTabRuntime, view: VexlanWebViewCont
   }
   const stopListening = view.onPageMessage('documentOpened', (_, frame) => void onOpened(frame))
   void reading.then((kept) => kept ?? end())
-  return { given: given.promise, missing: () => missing, left }
+  return { place, given: given.promise, missing: () => missing, left }
 }
 
 async function readKeptPages(tab: BrowserTabRuntime, comingPlace: number): Promise<readonly LeftPage[]> {
@@ -95,12 +97,14 @@ async function readKeptPages(tab: BrowserTabRuntime, comingPlace: number): Promi
     if (!stored) return []
     const { documents, isAnswer, left = [] } = decodePageState(stored)
     const { sourceUrl = '' } = stored
-    // One of our own pages may have covered it.
-    const place = entries[comingPlace]?.url === sourceUrl ? comingPlace : currentIndex
-    const url = entries[place]?.url ?? ''
-    // A page may have changed its address since; another document of the site would have taken the place of this one.
-    const isThere = URL.parse(sourceUrl)?.origin === URL.parse(url)?.origin
-    return isThere ? [...left, { place, url, documents, isAnswer }] : left
+    // One of our own pages may have covered it, or an error, which takes no document's place.
+    const known = entries.findLastIndex(({ url }) => url === sourceUrl)
+    // It may have changed its address since; another document of the site would have taken its place.
+    const isThere = URL.parse(sourceUrl)?.origin === URL.parse(entries[currentIndex]?.url ?? '')?.origin
+    const place =
+      entries[comingPlace]?.url === sourceUrl ? comingPlace : known < 0 && isThere ? currentIndex : known
+    const url = entries[place]?.url
+    return url === undefined ? left : [...left, { place, url, documents, isAnswer }]
   } catch (error) {
     const scope = 'TabSessionPersistence'
     if (!tab.isPrivate) logWarning(`tab_webview_state_restore_failed tabId=${tab.id}`, { scope, error })
