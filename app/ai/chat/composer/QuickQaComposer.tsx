@@ -25,6 +25,8 @@ interface QuickQaComposerProps {
   readonly field: RefObject<HTMLTextAreaElement | null>
   /** Whoever has pressed something beside the field goes on typing in it. */
   readonly takeKeyboard: () => void
+  /** Whoever comes to the chat, or back to it, can write at once. */
+  readonly isFirstField: boolean
   readonly sentFrom: SentFrom
   /** Closed to a pill, or on its way: `--open` says how far. A press opens it. */
   readonly onCollapsedTap?: (() => void) | undefined
@@ -35,6 +37,7 @@ export function QuickQaComposer({
   state,
   field,
   takeKeyboard,
+  isFirstField,
   sentFrom,
   onCollapsedTap,
 }: QuickQaComposerProps) {
@@ -179,6 +182,7 @@ export function QuickQaComposer({
           />
           <textarea
             ref={field}
+            data-autofocus={isFirstField || undefined}
             className={styles.field}
             rows={1}
             value={draft}

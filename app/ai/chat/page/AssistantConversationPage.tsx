@@ -69,6 +69,7 @@ function Conversation({
   const isWide = useIsWide()
   const [showsThreads, setShowsThreads] = useState(!isWide && !startsOnConversation)
   const ownField = useRef<HTMLTextAreaElement>(null)
+  // The first time, the chat is loaded after its layer has opened.
   useEffect(() => {
     if (takesKeyboard) ownField.current?.focus({ preventScroll: true })
   }, [takesKeyboard])
@@ -114,6 +115,7 @@ function Conversation({
           state={state}
           field={field ?? ownField}
           takeKeyboard={takeKeyboard}
+          isFirstField={takesKeyboard}
           sentFrom={sentFrom}
           onCollapsedTap={onCollapsedComposerTap}
         />
