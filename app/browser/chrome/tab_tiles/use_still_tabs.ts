@@ -1,6 +1,5 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { keepStill, type Tabs } from './keep_still.ts'
-import { onPointerInPage } from './pointer_in_page.ts'
 
 /** Not every page tells that the pointer has come. After so long at rest it counts as gone. */
 const restMs = 5000
@@ -12,22 +11,16 @@ const restMs = 5000
 export function useStillTabs({ tabIds, activeTabId }: Tabs) {
   const [isPointerThere, setPointerThere] = useState(false)
   const rest = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const leave = useCallback(() => {
+  const leave = () => {
     clearTimeout(rest.current)
     setPointerThere(false)
-  }, [])
+  }
   const stay = () => {
     clearTimeout(rest.current)
     rest.current = setTimeout(leave, restMs)
     setPointerThere(true)
   }
-  useEffect(() => {
-    const stopListening = onPointerInPage(leave)
-    return () => {
-      stopListening()
-      clearTimeout(rest.current)
-    }
-  }, [leave])
+  useEffect(() => () => clearTimeout(rest.current), [])
   const [closedHere] = useState(() => new Set<string>())
   const [still, setStill] = useState({ tabIds, activeTabId, shown: tabIds, isPointerThere })
   if (

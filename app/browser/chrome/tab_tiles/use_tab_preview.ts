@@ -1,7 +1,6 @@
-import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useRef, useState } from 'react'
 import { store } from '../../../platform/store.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'
-import { onPointerInPage } from './pointer_in_page.ts'
 
 const restMs = 450
 
@@ -9,21 +8,15 @@ const restMs = 450
 export function useTabPreview(element: RefObject<HTMLElement | null>, isActive: boolean) {
   const [preview, setPreview] = useState<DOMRect>()
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const stop = useCallback(() => {
+  const stop = () => {
     clearTimeout(timer.current)
     setPreview(undefined)
-  }, [])
-  const hide = useCallback(() => {
+  }
+  const hide = () => {
     stop()
     timer.current = undefined
-  }, [stop])
-  useEffect(() => {
-    const stopListening = onPointerInPage(hide)
-    return () => {
-      stopListening()
-      clearTimeout(timer.current)
-    }
-  }, [hide])
+  }
+  useEffect(() => () => clearTimeout(timer.current), [])
   useEffect(() => {
     if (!preview) return
     const end = () => setPreview(undefined)

@@ -1,0 +1,41 @@
+import { addTabPageService } from '../tabs/page_services.ts'
+
+/** Of the window, what the mouse is on. None while it is in a page. */
+let under: Element | undefined
+
+const options = { capture: true, passive: true }
+addEventListener(
+  'pointerover',
+  ({ pointerType, target }) => {
+    under = pointerType === 'mouse' && target instanceof Element ? target : undefined
+  },
+  options,
+)
+addEventListener(
+  'pointermove',
+  ({ pointerType, target }) => {
+    // The engine takes it for never gone, and doesn't tell of its return.
+    if (pointerType === 'mouse' && !under && target instanceof Element) cross(target, 'pointerover')
+  },
+  options,
+)
+
+/**
+ * The engine doesn't tell the window that the mouse has gone from it straight to a page. What shows something only below
+ * a mouse would go on doing so over the page.
+ */
+function leave(): void {
+  const left = under
+  under = undefined
+  if (left) cross(left, 'pointerout')
+}
+
+function cross(element: Element, crossing: 'pointerover' | 'pointerout'): void {
+  element.dispatchEvent(new PointerEvent(crossing, { bubbles: true, pointerType: 'mouse' }))
+}
+
+addTabPageService(() => ({
+  onWebViewCreated(view) {
+    for (const sign of ['pointer', 'pointerCame']) view.onPageMessage(sign, leave)
+  },
+}))
