@@ -84,6 +84,22 @@ test('pages open windows as tabs beside them, and none without a click', async (
   )
   await shared.run(() => testTabs.closeTab(testTabs.tabInFront().id))
   await shared.until(site.url('/'))
+
+  // Links opened to be read one after the other.
+  await opener.click('#behind', { button: 'middle' })
+  const [page, behind] = [site.url('/'), site.url('/behind')]
+  await shared.run(
+    (all) => testTabs.until(() => testTabs.summary()[0] === all),
+    `normal [${page}] ${behind} ${behind}`,
+  )
+  await shared.run(() => {
+    const [window] = testTabs.store.get(testTabs.workspaceGraphProvider).windows
+    return testTabs.activateTab(window?.tabIds[1] ?? '')
+  })
+  for (const left of [`normal ${page} [${behind}]`, `normal [${page}]`]) {
+    await shared.run(() => testTabs.closeTab(testTabs.tabInFront().id))
+    assert.equal(await tabs(), left)
+  }
 })
 
 test('a tab or window opened behind the others loads there', async (t) => {

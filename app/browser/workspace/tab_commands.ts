@@ -56,11 +56,18 @@ export async function leadBack(tabId: string, open: (tabId: string) => Promise<u
   if (from) await open(from.id)
 }
 
-/** The tab that had opened this one, wherever that is, or from which the person came to it. */
+/**
+ * The next link from the same page, which the person has opened to read one after the other; else the tab that had opened
+ * this one, wherever that is, or from which the person came to it.
+ */
 function tabBehind(tabId: string): string | undefined {
   const isBack = latestArrival?.tabId === tabId && latestArrival.selection === latestSelection()
-  const behind = findTab(tabId)?.state.openerTabId ?? (isBack ? latestArrival?.fromTabId : undefined)
-  return findTab(behind ?? '')?.id
+  const openerId = findTab(tabId)?.state.openerTabId
+  const { tabIds = [] } = windowOfTab(shownWorkspace(), tabId) ?? {}
+  const next = tabIds
+    .slice(tabIds.indexOf(tabId) + 1)
+    .find((id) => openerId !== undefined && findTab(id)?.state.openerTabId === openerId)
+  return next ?? findTab(openerId ?? (isBack ? latestArrival?.fromTabId : undefined) ?? '')?.id
 }
 
 /** The latest one first. */
