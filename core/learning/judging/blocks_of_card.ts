@@ -133,7 +133,7 @@ export function recallPrompt({ title, text, language }: RecalledText): string {
 /** Else its words are the beginning of a sentence. */
 const endsThere = /^(?:[.。!！?？:：]|\s*(?:\n|$))/
 /** "Use it." reminds of nothing, and a point with a number goes on. */
-const reminds = /^(?![(（\d])(?:(?:\S+\s+){5}\S|(?:.*\p{Script=Han}){10})/u
+const reminds = /^(?![(（\d])(?:(?:\S+\s+){5}\S|(?:[^\p{Script=Han}]*\p{Script=Han}){10})/u
 
 export const problemOf = ({ workedProblem, diagnosticQuestion }: ConceptCard) =>
   workedProblem ?? diagnosticQuestion

@@ -38,7 +38,8 @@ const isTorn =
   /^(?:[*@&#|\\{]|\d*的(?!确)|为(?![什了何此止人难])|.*[\p{Script=Han}；;，。：]\s*\d{1,2}[.、]$|[A-H]\s*[、.．)）]|(?:参考)?答案?[:：]|Answers?:|.*[（(]\s*[）)]|.*(?:[（(）)]|\p{Script=Han})\s*[A-E]\s*[.．、]?$|所[示述]|[\p{Sm}/]|\d{1,2}(?:\p{Ll}|\s*[+−=×/<>≤≥])|[^(（]{3,}[)）]|[^(（]+[(（][^)）]*$)/u
 
 /** At the foot of a paper's first page. */
-const isLegal = /^(?:Permission to make digital|Authors?[’'] address)/
+const isLegal =
+  /^(?:Permission to make digital|To copy otherwise|Authors?[’'] address|作者简介|基金项目|收稿日期)/
 
 /** Of a listing that a PDF or a page shows as text. */
 export const isCode =
@@ -50,10 +51,16 @@ const hasHole =
 
 const mostLetters = 2
 /** Chinese with many single letters is about a formula, and PDFs lose half of those. */
-export const isAboutFormula = (sentence: string) =>
+const isAboutFormula = (sentence: string) =>
   /\p{Script=Han}/u.test(sentence) &&
   (withoutFormulas(sentence).match(/(?<!\p{Script=Latin})\p{Script=Latin}(?!\p{Script=Latin})|[∆∈∞ξε]/gu)
     ?.length ?? 0) > mostLetters
+
+/** It was said in more than one sentence. */
+const hasOpenQuote = (sentence: string) =>
+  (sentence.match(/"/g)?.length ?? 0) % 2 > 0 || sentence.match(/“/g)?.length !== sentence.match(/”/g)?.length
+
+export const canBeAsked = (sentence: string) => !isAboutFormula(sentence) && !hasOpenQuote(sentence)
 
 export const wholeSentencesIn = (text: string) => sentencesIn(text).filter(isWholeSentence)
 
@@ -86,7 +93,7 @@ const longestAsked = 300
 
 /** Of notes and slides, which have no signs, the points. What begins or ends somewhere else is no question. */
 export function sentencesToAsk(text: string): readonly string[] {
-  const whole = wholeSentencesIn(text).filter((sentence) => !isAboutFormula(sentence))
+  const whole = wholeSentencesIn(text).filter(canBeAsked)
   // A point that goes on below has a small letter there.
   const points = sentencesIn(text).filter(
     (line, at, all) => isWholePoint(line) && !/^\p{Ll}/u.test(all[at + 1] ?? ''),
@@ -108,6 +115,9 @@ const isNumber = /^\s*\d{1,3}[.．]\s*$/
 /** Elsewhere it is an answer. */
 const endsWithNumberSign = /\b(?:No|NO|Nos|p|Sec|Ch)\.\s+$/
 
+/** Of a chapter that only TeX knows: "in \\sec? we show". */
+const endsWithLostNumber = /\\[a-z]+\?\s*$/
+
 /** Where no space stands between two sentences, the segmenter takes the mark that opens the next one for the last's end. */
 const opensNext = /[\p{Ps}\p{Pi}]+$/u
 
@@ -117,6 +127,7 @@ function sentencesOfParagraph(paragraph: string): readonly string[] {
     const last = sentences.at(-1) ?? ''
     const [opening = ''] = opensNext.exec(last) ?? []
     const goesOn =
+      endsWithLostNumber.test(last) ||
       endsWithAbbreviation.test(last) ||
       isNumber.test(last) ||
       isNameBegun.test(last) ||

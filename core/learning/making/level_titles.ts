@@ -61,16 +61,22 @@ function newName(
 const hasOwnNumber = /^(?:\d+|[IVX]+)(?:\.\s|\s)/
 const longName = 30
 /** Who writes much into a heading puts it between brackets or behind a colon. */
-const withoutRemarks = (heading: string) =>
-  heading.length <= longName
+const withoutRemarks = (written: string) => {
+  const heading = written.replace(pagesOfBook, '') || written
+  return heading.length <= longName
     ? heading
     : heading.replace(/\s*（[^（）]*(?:）|$)/g, '').replace(/(?<=^.{3,30})[：·].{20,}$/, '') || heading
+}
+/** Notes say where it stands in the textbook. */
+const pagesOfBook = /\s*[（(]?\bp\.? ?\d{1,4}(?:\s?[-–,，、/]\s?p?\d{1,4})*[)）]?$/i
 
 /** Files of captions say their language, too, and where the film is. */
 const nameOfFile = (name: string) =>
   name
     .replace(/\.[a-z]{2,8}$/i, '')
-    .replace(/[\s.-]+(?:lang_)?(?:en|zh)(?:[-_]\w{2,4})?$/i, '')
+    .replace(/[\s.-]+(?:lang_)?(?:en|zh)(?:[-_]\w{2,4})?(?:-dual)?(?:-double)?$/i, '')
+    // Programs that record a meeting add when it began, and a number of their own.
+    .replace(/(?<=\b20\d{6})[ _-]\d{6}(?!\d)|[ _-]\d{9,}$/g, '')
     .replace(/\s*\[[\w-]{11}\]$/, '')
     .replace(/_+/g, ' ')
     .replace(/(?<=^\S*\p{L})-(?=[\p{L}\d]\S*$)/gu, ' ')

@@ -2,9 +2,9 @@ import type { ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 import { saysOfWhat, wholeOf } from '../judging/names_of_parts.ts'
 import {
+  canBeAsked,
   gapsIn,
   goesOn,
-  isAboutFormula,
   keyWordsIn,
   sentencesToAsk,
   wholeSentencesIn,
@@ -79,9 +79,7 @@ const canStandAlone = (sentence: string) =>
 
 /** Rather those that need nothing before them. */
 function standingAlone(text: string): readonly string[] {
-  const whole = wholeSentencesIn(text).filter(
-    (sentence) => canStandAlone(sentence) && !isAboutFormula(sentence),
-  )
+  const whole = wholeSentencesIn(text).filter((sentence) => canStandAlone(sentence) && canBeAsked(sentence))
   const telling = whole.filter((sentence) => !goesOn.test(sentence))
   return telling.length > 1 ? telling : whole
 }

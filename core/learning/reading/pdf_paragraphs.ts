@@ -290,10 +290,16 @@ const pointsAt = / (?:in|see|of|to|from|by|and|with|until)$/i
 /** Such as "III. RELATED WORK", which may fill its line. */
 const numberedInCapitals = /^(?:[IVX]{1,5}\.|\d{1,2}(?:\.\d{1,2})*\.?) \P{Ll}{8,}$/u
 
+const numberedInChinese = /^\d{1,2}(?:\.\d{1,2}){1,3} ?\p{Script=Han}{2,12}$/u
+/** Nobody writes a point of such length and no sign behind it. */
+const isLongChinese = (text: string) =>
+  /[\p{Script=Han}，、]$/u.test(text) && (text.match(/\p{Script=Han}/gu)?.length ?? 0) > 27
+
 function beginsAnew(line: Line, last: Line, group: readonly Line[], { usualStep, edgeOf }: Page): boolean {
   const step = line.base - last.base
   if (isChapterHeading(last.text) || (isChapterHeading(line.text) && !pointsAt.test(last.text))) return true
   if (numberedInCapitals.test(last.text) && /\p{Ll}/u.test(line.text)) return true
+  if (numberedInChinese.test(last.text)) return true
   if (step < 0 || step > usualStep * 1.4 || Math.abs(line.size - last.size) > last.size * 0.12) return true
   if (line.isRow || last.isRow) return line.isRow !== last.isRow
   const edge = edgeOf(last)
@@ -302,7 +308,11 @@ function beginsAnew(line: Line, last: Line, group: readonly Line[], { usualStep,
   const inner = Math.min(...group.slice(1).map(({ left }) => left), last.left)
   const isIndented = group.length > 1 && line.left > inner + line.size * 1.2
   const endsEarly = endsSentence.test(last.text) && last.right < edge - line.size * 3
-  return isIndented || endsEarly || (/^[^\p{Ll}\p{P}]/u.test(line.text) && isShort(last, line, edge))
+  return (
+    isIndented ||
+    endsEarly ||
+    (/^[^\p{Ll}\p{P}]/u.test(line.text) && !isLongChinese(last.text) && isShort(last, line, edge))
+  )
 }
 
 /** The next word would have had room: whoever wrote it wanted a new line. */
