@@ -3,21 +3,15 @@ import { addTabPageService } from '../tabs/page_services.ts'
 /** Of the window, what the mouse is on. None while it is in a page. */
 let under: Element | undefined
 
-const options = { capture: true, passive: true }
-addEventListener(
-  'pointerover',
-  ({ pointerType, target }) => {
-    under = pointerType === 'mouse' && target instanceof Element ? target : undefined
-  },
-  options,
-)
 addEventListener(
   'pointermove',
   ({ pointerType, target }) => {
-    // The engine takes it for never gone, and doesn't tell of its return.
-    if (pointerType === 'mouse' && !under && target instanceof Element) cross(target, 'pointerover')
+    const isBack = !under
+    under = pointerType === 'mouse' && target instanceof Element ? target : undefined
+    // The engine takes it for never gone. It tells of what comes below a mouse that doesn't move, too.
+    if (isBack && under) cross(under, 'pointerover')
   },
-  options,
+  { capture: true, passive: true },
 )
 
 /**
