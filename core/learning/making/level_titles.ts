@@ -68,7 +68,7 @@ const withoutRemarks = (written: string) => {
     : heading.replace(/\s*（[^（）]*(?:）|$)/g, '').replace(/(?<=^.{3,30})[：·].{20,}$/, '') || heading
 }
 /** Notes say where it stands in the textbook. */
-const pagesOfBook = /\s*[（(]?\bp\.? ?\d{1,4}(?:\s?[-–,，、/]\s?p?\d{1,4})*[)）]?$/i
+const pagesOfBook = /(?:\s*[（(]?(?<![a-z])p\.? ?\d{1,4}(?:\s?[-–,，、/]\s?p?\d{1,4})*[)）]?)+$/i
 
 /** Files of captions say their language, too, and where the film is. */
 const nameOfFile = (name: string) =>

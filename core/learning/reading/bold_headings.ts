@@ -25,7 +25,8 @@ export interface SetOffLine {
 }
 
 /** Whoever knows no styles makes a line bold or a point, and writes on below it. */
-export function withBoldHeadings(blocks: readonly Block[], lines: ReadonlyMap<Block, SetOffLine>): Block[] {
+export function withBoldHeadings(all: readonly Block[], lines: ReadonlyMap<Block, SetOffLine>): Block[] {
+  const blocks = withTitlesForAuthors(all, lines)
   const written = blocks.filter(({ text }) => text.trim() !== '')
   const headings = new Map<Block, SetOffLine>()
   for (const [at, block] of written.entries()) {
@@ -57,4 +58,22 @@ export function withBoldHeadings(blocks: readonly Block[], lines: ReadonlyMap<Bl
       ? { ...block, text: line.text, level: Math.min(sizes.indexOf(line.size) + 1, mostLevels) }
       : block
   })
+}
+
+/** Some give the author the style of a heading, and not the title above. */
+function withTitlesForAuthors(
+  blocks: readonly Block[],
+  lines: ReadonlyMap<Block, SetOffLine>,
+): readonly Block[] {
+  const levels = new Map<Block, number | undefined>()
+  for (const [at, author] of blocks.entries()) {
+    const title = blocks[at - 1]
+    const line = { text: author.text.trim(), isBold: true, size: 0 }
+    const isTitled = title && title.level === undefined && lines.get(title)?.isBold && isTitle(title.text)
+    if (author.level === undefined || !isTitled || !isAuthorOf(title, line, blocks)) continue
+    levels.set(title, author.level).set(author, undefined)
+  }
+  return levels.size === 0
+    ? blocks
+    : blocks.map((block) => (levels.has(block) ? { ...block, level: levels.get(block) } : block))
 }

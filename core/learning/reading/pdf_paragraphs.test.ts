@@ -352,3 +352,24 @@ test('who has written a text is no part of it', () => {
   assert.deepEqual(titles('Ada Reed'), ['On Water'])
   assert.deepEqual(titles('The Tide'), ['On Water', 'The Tide'])
 })
+
+test('a watermark is no text, and a line that was printed twice is read once', () => {
+  const watermark = {
+    ...written('Shared by the library', 200, 300, 22),
+    transform: [15, 15, -15, 15, 200, 500],
+  }
+  const { lines } = linesOfPage(
+    [
+      written('3 2 Stacks', 50, 100),
+      written('3.2', 50, 100),
+      written('Stacks', 70, 100),
+      written('A stack has one end.', 50, 130),
+      watermark,
+    ],
+    shape,
+  )
+  assert.deepEqual(
+    lines.map(({ text }) => text),
+    ['3.2 Stacks', 'A stack has one end.'],
+  )
+})
