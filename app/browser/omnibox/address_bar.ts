@@ -47,10 +47,11 @@ export const addressEditor = new OmniboxEditController({
   submitLater(arrival) {
     const tabId = arrival ?? Promise.resolve(store.get(activeTabIdProvider))
     return async (text, meaning) => {
-      const tab = findTab(String(await tabId))
+      const tab = findTab((await tabId) ?? '')
       if (tab) await submit(text, tab, meaning)
     }
   },
+  isInFront: (tabId) => store.get(activeTabIdProvider) === tabId,
   rows(state, text) {
     const { addresses, others, meantId } = panelRows(state, text)
     return { rows: [...addresses, ...others], meantId }
@@ -86,7 +87,7 @@ export function openFieldAtStart(): void {
   if (!state) return
   const isOpen =
     store.get(desktopLayoutProvider) && isHomeContent(state) && !store.get(isAddressAwaitedProvider)
-  if (isOpen) void addressEditor.typeAhead(Promise.resolve(state))
+  if (isOpen) void addressEditor.typeAhead(Promise.resolve(store.get(activeTabIdProvider)))
   takeEarlyKeys(isOpen)
 }
 

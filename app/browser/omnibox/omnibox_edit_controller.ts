@@ -18,7 +18,9 @@ type SubmitText = (text: string, meaning?: TextMeaning) => void
 interface EditorOptions {
   readonly submit: SubmitText
   /** For a text whose tab may be left before it is submitted: `arrival` ends with the tab's id, if that is on its way. */
-  readonly submitLater?: (arrival: Promise<unknown> | undefined) => SubmitText
+  readonly submitLater?: (arrival: Promise<string | undefined> | undefined) => SubmitText
+  /** Of a tab that has just come. */
+  readonly isInFront?: (tabId: string) => boolean
   readonly rows: (state: AddressBarEditState, text: string) => RowsOfKeys
   /** Nothing has come of it, and the field no longer needs the keyboard. */
   readonly onLeft?: () => void
@@ -69,7 +71,7 @@ export class OmniboxEditController {
   /** The list into which an arrow key leads, as long as it isn't there. */
   #listing: Promise<unknown> | undefined
   /** Resolves when the new tab is there: somebody may type before. */
-  #arrival: Promise<unknown> | undefined
+  #arrival: Promise<string | undefined> | undefined
   /** Enter was pressed, and something is still awaited. */
   #submission: { readonly finish: SubmitText | undefined } | undefined
 
@@ -162,8 +164,8 @@ export class OmniboxEditController {
     if (hasKeyboard) this.#field?.select()
   }
 
-  /** Takes the keyboard for a tab that is only on its way; `arrival` ends with nothing when it fails. */
-  async typeAhead(arrival: Promise<unknown>): Promise<void> {
+  /** Takes the keyboard for a tab that is only on its way; `arrival` ends with its id, or with nothing when it fails. */
+  async typeAhead(arrival: Promise<string | undefined>): Promise<void> {
     this.#finishSubmission()
     this.leaveEditMode()
     this.#arrival = arrival
@@ -172,10 +174,11 @@ export class OmniboxEditController {
     const wasDeaf = this.#field !== undefined && !canTakeKeyboard(this.#field)
     this.placeCaretAtEnd()
     this.#beginEditing()
-    const hasArrived = (await arrival) !== undefined
+    const tabId = await arrival
     if (this.#arrival !== arrival) return
     this.#arrival = undefined
-    if (!hasArrived) return this.endEditing()
+    // It may have been closed again before it was quite there.
+    if (tabId === undefined || this.#options.isInFront?.(tabId) === false) return this.changeTab()
     if (!wasDeaf) return
     while (this.isEditing && this.#field && !canTakeKeyboard(this.#field)) await framesDrawn(1)
     if (this.isEditing && this.#field) this.#goOnIn(this.#field)

@@ -8,6 +8,7 @@ import { presentationProvider } from '../../reader/presentation/presentation.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
 import {
   activateTab,
+  activeTabIdProvider,
   activeWindowProvider,
   openNewTabInWindow,
   openWindow,
@@ -28,7 +29,9 @@ onWindowCommand('newWindow', () => {
   const opening = openWindow({ focus: true })
   // It takes the place of the other one, whose tabs would seem lost.
   if (store.get(desktopLayoutProvider)) store.set(isSideBarOpenProvider, true)
-  typeInto(opening.then(({ outcome }) => (outcome === 'success' ? outcome : undefined)))
+  typeInto(
+    opening.then(({ outcome }) => (outcome === 'success' ? store.get(activeTabIdProvider) : undefined)),
+  )
   return opening
 })
 onWindowCommand('newPrivateTab', () =>
@@ -45,7 +48,7 @@ function openStartPage(window: WorkspaceWindow | undefined): unknown {
  * Whoever opens a tab by a key types on. In a wide window every new tab has the keyboard in its address field; on a phone
  * one that a finger has opened is only looked at.
  */
-function typeInto(arrival: Promise<unknown> | undefined): void {
+function typeInto(arrival: Promise<string | undefined> | undefined): void {
   if (arrival && !store.get(desktopLayoutProvider)) void addressEditor.typeAhead(arrival)
 }
 
