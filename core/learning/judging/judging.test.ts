@@ -549,4 +549,9 @@ test('a Chinese sentence begins with its opening mark', () => {
   assert.deepEqual(sentencesIn(sentences.join('')), sentences)
   // The same mark ends a German quotation.
   assert.deepEqual(sentencesIn('Er sagte: „Ja.“ Dann ging er.'), ['Er sagte: „Ja.“', 'Dann ging er.'])
+  // A slide may tear one in two.
+  assert.deepEqual(sentencesIn('河流很长，它会带\n\n走很多沙子。河口有三角洲。'), [
+    '河流很长，它会带',
+    '河口有三角洲。',
+  ])
 })

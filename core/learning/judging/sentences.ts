@@ -10,12 +10,21 @@ const speaker = /^\*\*[^*\n]{1,60}[:：]\*\*\s*/gm
 const endOfLine =
   /(?<=(?:^|\n)[^\n]{0,25}(?:\p{Script=Han}|[。！？；：）]))\n|\n(?=\s*(?:\d{1,2}[.、)]|[-•]|[（(]\d{1,2}[)）]))/u
 
+/** Chinese text that goes on below, as on slides and scanned pages. A heading has no signs within it. */
+const isTornOff = /[，。：；][^，。：；]*\p{Script=Han}$/u
+/** Points have no sign there, and each begins anew. */
+const isEnd = /[。！？]\s*$/
+
 /** Of what can be read aloud: no tables, no listings, no formulas. */
 export function sentencesIn(text: string): readonly string[] {
   return blocksOfMarkdown(text.replace(speaker, ''))
     .flatMap((block) => (block.tag === 'paragraph' ? block.text.replace(/^• /, '').split('\n\n') : []))
     .flatMap((paragraph) => paragraph.split(endOfLine))
-    .flatMap((paragraph) => sentencesOfParagraph(paragraph.replace(/\s*\n\s*/g, ' ')))
+    .flatMap((paragraph, at, all) => {
+      const sentences = sentencesOfParagraph(paragraph.replace(/\s*\n\s*/g, ' '))
+      const isRest = isTornOff.test(all[at - 1] ?? '') && isEnd.test(sentences[0] ?? '')
+      return isRest ? sentences.slice(1) : sentences
+    })
     .map((sentence) => sentence.replace(/^\s*[-•] /, '').trim())
     .filter((sentence) => sentence !== '')
 }
