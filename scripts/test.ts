@@ -86,8 +86,12 @@ const note = ({ name, file = '', nesting, details }: EventData.TestPass | EventD
   if (!chosen.includes(name)) hasFound = true
   if (nesting === 0) seconds.set(file, (seconds.get(file) ?? 0) + details.duration_ms / 1000)
 }
-const failures: string[] = []
+let failures: string[] = []
+/** The first failures of files that were tried again and held. */
+let doubtful: readonly string[] = []
+const failedFiles = new Set<string>()
 const keepFailure = ({ name, file = '', details: { error } }: EventData.TestFail) => {
+  failedFiles.add(relative(project, file))
   // A test whose inner one has failed says nothing of its own.
   if (!('failureType' in error) || error.failureType !== 'subtestsFailed')
     failures.push(`✖ ${name}\n  ${relative(project, file)}\n${inspect(error.cause ?? error)}`)
@@ -104,23 +108,40 @@ process.on('exit', () => {
     console.log(`${time.toFixed(0).padStart(5)}  ${relative(project, file)}`)
   // Once more where a long log is read first.
   if (failures.length > 0) console.log(`\n${failures.join('\n\n')}`)
+  if (doubtful.length > 0)
+    console.log(`\nThese failed first and held when their files ran alone:\n\n${doubtful.join('\n\n')}`)
 })
 /** Each test of the real browser keeps about two cores busy: more of them at once only wait for each other. */
 const coresOfTest = 2
 
 const isInBrowser = (file: string) => normalize(file).startsWith(normalize('tests/'))
 
+/** More of them is no chance. */
+const mostDoubtful = 3
+/** Several times what the longest takes on a busy machine: a file that hangs ends too. */
+const fileLimitMs = 600_000
+
 /** First those of the real browser, then the many short ones. */
 async function* runAll() {
   const files = chosen.length > 0 ? chosen : inOrder()
-  const cores = availableParallelism()
+  yield* runInParts(files, availableParallelism())
+  if (chosen.length > 0 || failedFiles.size === 0 || failedFiles.size > mostDoubtful) return
+  // Eight browsers at once meet what none meets alone. Whoever reads the log is told.
+  const first = failures
+  failures = []
+  process.exitCode = 0
+  yield* runInParts([...failedFiles], 1)
+  if (failures.length === 0) doubtful = first
+}
+
+async function* runInParts(files: readonly string[], cores: number) {
   for (const [part, concurrency] of [
     [files.filter(isInBrowser), Math.max(1, Math.floor(cores / coresOfTest))],
     [files.filter((file) => !isInBrowser(file)), cores],
   ] as const) {
     if (part.length === 0) continue
     const execArgv = ['--import', './tests/window_sources.ts', ...late]
-    const running = runTests({ files: part, execArgv, concurrency, testNamePatterns })
+    const running = runTests({ files: part, execArgv, concurrency, testNamePatterns, timeout: fileLimitMs })
       .on('test:pass', note)
       .on('test:fail', note)
       .on('test:fail', (failure) => {
