@@ -8,6 +8,7 @@ import {
   ShieldCheck,
   SlidersHorizontal,
 } from 'lucide-react'
+import { findByWords } from '../../protocol/find_by_words.ts'
 import { appLocaleProvider, currentTranslations } from '../l10n/l10n.ts'
 import {
   type BrowserSettingsPane,
@@ -104,14 +105,11 @@ interface FoundSettings {
 
 /** Those whose title, status or words hold what is searched, and where the rest of it stands. */
 export function searchSettings(entries: readonly SettingsSectionEntry[], query: string): FoundSettings {
-  const searched = query.trim().toLowerCase()
-  const isFoundIn = (text: string) => text.toLowerCase().includes(searched)
+  const hints = settingsHints.entries().map(([, hint]) => hint)
   return {
-    hits: entries.filter(({ title, subtitle = '', keywords }) =>
-      isFoundIn(`${title} ${subtitle} ${keywords}`),
-    ),
-    hints: settingsHints
-      .entries()
-      .flatMap(([, { searchWords, text }]) => (isFoundIn(searchWords()) ? [text()] : [])),
+    hits: findByWords(entries, query, ({ title, subtitle = '', keywords }) => [
+      `${title} ${subtitle} ${keywords}`,
+    ]),
+    hints: findByWords(hints, query, ({ searchWords }) => [searchWords()]).map(({ text }) => text()),
   }
 }

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { withoutTokens } from '../../protocol/address_tokens.ts'
 import { AgentDataChangeEvent, type AgentToolActivity } from '../../protocol/agent_tools.ts'
 import type { BookmarkNode } from '../../protocol/bookmarks.ts'
-import { typedLetters } from '../../protocol/searched_text.ts'
+import { haveWords } from '../../protocol/find_by_words.ts'
 import { hasSeenPages, noteOwnData } from '../ai/agent/sites_of_task.ts'
 import { declareTool, foreignText, type ToolCall } from '../ai/runner/agent_tool.ts'
 import {
@@ -28,11 +28,8 @@ declareTool({
   isReading: true,
   async run({ search = '', folder }, call) {
     noteOwnData(call)
-    const words = typedLetters(search).split(' ').filter(Boolean)
-    const isFound = ({ title, url = '' }: BookmarkNode) =>
-      words.every((word) => typedLetters(`${title} ${url}`).includes(word))
-    const found = inOrder(readTree(call.core.db()), parentIdOf(folder) ?? undefined).filter(({ node }) =>
-      isFound(node),
+    const found = inOrder(readTree(call.core.db()), parentIdOf(folder) ?? undefined).filter(
+      ({ node: { title, url = '' } }) => haveWords([title, url], search),
     )
     const lines = found.slice(0, mostLines).map(({ node: { id, kind, title, url }, depth }) => {
       return `${'  '.repeat(depth)}${kind === 'folder' ? 'Folder: ' : ''}${title} ${withoutTokens(url ?? '')} [${id}]`

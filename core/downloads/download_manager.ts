@@ -3,7 +3,6 @@ import { copyFile, link, mkdir, readdir, rename, rm, stat, writeFile } from 'nod
 import { basename, join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { cleanFileName } from '../../protocol/download_name.ts'
-import { hasWords } from '../../protocol/download_words.ts'
 import type {
   DownloadCookie,
   DownloadCreateRequest,
@@ -13,9 +12,10 @@ import type {
   DownloadSummary,
 } from '../../protocol/downloads.ts'
 import { type DownloadWish, type EngineDownload, growingFile } from '../../protocol/engine_downloads.ts'
+import { findDownloads } from '../../protocol/find_downloads.ts'
 import type { WritableDb } from '../runtime/database.ts'
 import { DownloadFailedError, failureOf } from './download_failure.ts'
-import { activeStates, type Download, type DownloadOutline, DownloadRecords } from './download_records.ts'
+import { activeStates, type Download, DownloadRecords } from './download_records.ts'
 import { fetchFileAside } from './fetch_aside.ts'
 import type { FetchProgress } from './fetch_file.ts'
 import { deletePlacedFile, placeFile } from './place_file.ts'
@@ -129,15 +129,19 @@ export class DownloadManager {
   }
 
   items(limit: number, words: string, kind?: DownloadKind): DownloadItem[] {
-    const isWanted = (outline: DownloadOutline) =>
-      hasWords(outline, words) && (kind === undefined || kindOf(outline) === kind)
     const found =
-      words === '' && kind === undefined ? this.#records.list(limit) : this.#records.find(limit, isWanted)
+      words === '' && kind === undefined ? this.#records.list(limit) : this.#find(limit, words, kind)
     const isPrivate = new Set(this.#records.privateIds())
     return found.map((download) => ({
       ...itemOf(this.#withProgress(download)),
       isPrivate: isPrivate.has(download.id),
     }))
+  }
+
+  #find(limit: number, words: string, kind?: DownloadKind): Download[] {
+    const outlines = this.#records.outlines()
+    const ofKind = kind === undefined ? outlines : outlines.filter((outline) => kindOf(outline) === kind)
+    return this.#records.first(limit, findDownloads(ofKind, words))
   }
 
   summary(words: string): DownloadSummary {

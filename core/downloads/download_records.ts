@@ -112,10 +112,10 @@ export class DownloadRecords {
     return [...this.#private.values(), ...newest].sort(byOrder).slice(0, limit)
   }
 
-  /** In the order of `list`, however old they are. */
-  find(limit: number, isWanted: (outline: DownloadOutline) => boolean): Download[] {
-    const found = this.outlines().filter(isWanted).sort(byOrder).slice(0, limit)
-    return found.flatMap(({ id }) => this.get(id) ?? [])
+  /** Of these, in the order of `list`. */
+  first(limit: number, outlines: readonly DownloadOutline[]): Download[] {
+    const first = outlines.toSorted(byOrder).slice(0, limit)
+    return first.flatMap(({ id }) => this.get(id) ?? [])
   }
 
   /** Of all, in no order, without what costs time to read. */

@@ -424,7 +424,7 @@ test('what is too old for the list counts, and is found by its words and its kin
       ({ fileName }) => fileName,
     )
   assert.deepEqual(
-    [await listed(''), await listed('pdf  pAPer'), await listed('', 'media'), await listed('paper', 'media')],
+    [await listed(''), await listed('pdf  pÀPer'), await listed('', 'media'), await listed('paper', 'media')],
     [['tool.zip'], ['Paper.pdf'], ['photo.png'], []],
   )
   const { kinds, newestCompleted, hasEnded } = await call(calls.summarizeDownloads, {

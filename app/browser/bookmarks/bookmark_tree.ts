@@ -1,5 +1,5 @@
 import type { BookmarkNode, BookmarkRecord } from '../../../protocol/bookmarks.ts'
-import { findPages } from '../history/site_text.ts'
+import { findByWords } from '../../../protocol/find_by_words.ts'
 
 /** All bookmarks and folders at one moment, in the order of the tree. */
 export interface BookmarkTreeSnapshot {
@@ -78,7 +78,7 @@ export function recentBookmarks(tree: BookmarkTreeSnapshot): readonly BookmarkRe
 }
 
 export function searchNodes(tree: BookmarkTreeSnapshot, query: string): readonly BookmarkNode[] {
-  return findPages(tree.nodes, query, ({ title, url = '' }) => [title, url])
+  return findByWords(tree.nodes, query, ({ title, url = '' }) => [title, url])
 }
 
 /** The names of the folders that lead there. */

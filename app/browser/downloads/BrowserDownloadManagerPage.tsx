@@ -1,8 +1,8 @@
 import { useAtomValue } from 'jotai'
 import { CircleArrowDown, Folder, LayoutGrid, Trash2 } from 'lucide-react'
 import { useState } from 'react'
-import { hasWords } from '../../../protocol/download_words.ts'
 import type { DownloadItem, DownloadKind } from '../../../protocol/downloads.ts'
+import { findDownloads } from '../../../protocol/find_downloads.ts'
 import { PageScrollArea } from '../../design/bars/PageScrollArea.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { GlassSearchField } from '../../design/controls/GlassSearchField.tsx'
@@ -160,12 +160,12 @@ function visibleItems({
   kind,
   searchQuery,
 }: BrowserDownloadManagerState): readonly DownloadItem[] {
-  return items.filter(
+  const listed = items.filter(
     (item) =>
-      hasWords(item, searchQuery) &&
       (tab !== 'active' || isActive(item)) &&
       (tab !== 'categories' || kind === undefined || classifyDownloadFile(item).name === kind),
   )
+  return findDownloads(listed, searchQuery)
 }
 
 function titleOf({ tab, kind, summary }: BrowserDownloadManagerState, texts: ManagerTexts): string {

@@ -1,6 +1,6 @@
 import { type Atom, atom, type PrimitiveAtom } from 'jotai'
+import { findByWords } from '../../../protocol/find_by_words.ts'
 import { store } from '../../platform/store.ts'
-import { findPages } from '../history/site_text.ts'
 import { calmReasons } from '../scene/scene_overlays.ts'
 import { currentEntry } from '../tabs/navigation_history.ts'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
@@ -53,7 +53,7 @@ export function foundTabIdsProvider(windowId: string): Atom<readonly string[]> {
     const tabIds = get(browserWindowProvider(windowId))?.tabIds ?? []
     const query = get(queryOf(windowId))?.trim()
     if (!query) return tabIds
-    const matching = findPages(tabIds.filter(findTab), query, (id) => namesOf(get(browserTabProvider(id))))
+    const matching = findByWords(tabIds.filter(findTab), query, (id) => namesOf(get(browserTabProvider(id))))
     // Every change in a tab comes here, and hardly any of them changes what is found.
     if (matching.join() !== latest.join()) latest = matching
     return latest

@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { useEffect, useState } from 'react'
 import type { InstalledWebExtension } from '../../../protocol/extensions.ts'
+import { findByWords } from '../../../protocol/find_by_words.ts'
 import { GlassSwitch } from '../../design/controls/GlassSwitch.tsx'
 import { SelectionChipGroup } from '../../design/controls/SelectionChipGroup.tsx'
 import { KeyedAnimatedList } from '../../design/motion/components/KeyedAnimatedList.tsx'
@@ -36,12 +37,12 @@ export function DeviceList({ installed, query }: DeviceListProps) {
   }, [ids])
   const hasFilters =
     filter !== 'all' || installed.length >= enoughToFilter || installed.some(({ enabled }) => !enabled)
-  const wanted = query.trim().toLowerCase()
-  const found = installed.filter(
-    ({ id, name, description, enabled }) =>
-      [name, description, ...wordsOfOrigin(id)].some((text) => text.toLowerCase().includes(wanted)) &&
-      (filter === 'all' || enabled === (filter === 'enabled')),
-  )
+  const filtered = installed.filter(({ enabled }) => filter === 'all' || enabled === (filter === 'enabled'))
+  const found = findByWords(filtered, query, ({ id, name, description }) => [
+    name,
+    description,
+    ...wordsOfOrigin(id),
+  ])
   const labels = { all: texts.filterAll, enabled: texts.filterEnabled, disabled: texts.filterDisabled }
   return (
     <>
@@ -65,7 +66,7 @@ export function DeviceList({ installed, query }: DeviceListProps) {
       >
         {(extension) => <DeviceCard extension={extension} />}
       </KeyedAnimatedList>
-      {offeredStores.length > 0 && wanted === '' && (
+      {offeredStores.length > 0 && query.trim() === '' && (
         <section>
           <h2 className={styles.heading}>{texts.discover}</h2>
           <div className={styles.stores}>

@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { ChevronDown, type LucideIcon, Monitor, Smartphone } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { findByWords } from '../../../protocol/find_by_words.ts'
 import { ListMessage } from '../../browser/saved_page/list_states.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { SelectionChipGroup } from '../../design/controls/SelectionChipGroup.tsx'
@@ -40,17 +41,15 @@ export function LibraryList({ library, query }: LibraryListProps) {
   const [filter, setFilter] = useState<LibraryFilter>('all')
   const [showsOthers, setShowsOthers] = useState(false)
   const entries = libraryEntries(library)
-  const wanted = query.trim().toLowerCase()
-  const found = entries.filter((entry) => {
-    const store = entry.source && extensionStores[entry.source.store].displayName
-    const { record, about, deviceIds } = entry
-    const words = [record.name, about?.description ?? '', store ?? '', ...deviceIds.map(nameOf)]
-    return passesFilter(entry, filter) && words.some((text) => text.toLowerCase().includes(wanted))
+  const filtered = entries.filter((entry) => passesFilter(entry, filter))
+  const found = findByWords(filtered, query, ({ source, record, about, deviceIds }) => {
+    const store = source && extensionStores[source.store].displayName
+    return [record.name, about?.description ?? '', store ?? '', ...deviceIds.map(nameOf)]
   })
   const { pending, onDevices, available, installed, others } = librarySections(found)
   const labels = { all: texts.filterAll, missing: texts.missingFilter, history: texts.historyFilter }
   // A search that has found something there must show it.
-  const areOthersFixed = wanted !== '' || filter === 'history'
+  const areOthersFixed = query.trim() !== '' || filter === 'history'
   return (
     <div className={styles.library}>
       <SelectionChipGroup<LibraryFilter>

@@ -1,3 +1,4 @@
+import { haveWords } from '../../../protocol/find_by_words.ts'
 import type { CloudDevice } from './cloud_tabs.ts'
 
 export const previewLength = 3
@@ -12,14 +13,10 @@ export function previewOf(devices: readonly CloudDevice[]) {
 
 /** Every word has to occur, in the device's name, the title or the address. */
 export function findTabs(devices: readonly CloudDevice[], query: string): readonly CloudDevice[] {
-  const words = query.toLowerCase().split(/\s+/)
   return devices
     .map((device) => ({
       ...device,
-      tabs: device.tabs.filter(({ title = '', url }) => {
-        const text = `${device.name}\n${title}\n${url}`.toLowerCase()
-        return words.every((word) => text.includes(word))
-      }),
+      tabs: device.tabs.filter(({ title = '', url }) => haveWords([device.name, title, url], query)),
     }))
     .filter(({ tabs }) => tabs.length > 0)
 }

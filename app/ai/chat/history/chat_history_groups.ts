@@ -1,4 +1,5 @@
 import type { AgentThreadCatalogEntry } from '../../../../protocol/agent_threads.ts'
+import { findByWords } from '../../../../protocol/find_by_words.ts'
 import { startOfDay } from '../../../browser/history/history_days.ts'
 
 type ConversationHistoryPeriod = 'today' | 'yesterday' | 'week' | 'month' | 'earlier'
@@ -16,10 +17,9 @@ export function groupConversationHistory(
   now: Date,
   searched = '',
 ): ChatHistoryGroup[] {
-  const query = searched.trim().toLowerCase()
-  const shown = threads
-    .filter(({ title }) => title.toLowerCase().includes(query))
-    .toSorted((one, other) => other.updatedAtMs - one.updatedAtMs || (one.threadId < other.threadId ? -1 : 1))
+  const shown = findByWords(threads, searched, ({ title }) => [title]).toSorted(
+    (one, other) => other.updatedAtMs - one.updatedAtMs || (one.threadId < other.threadId ? -1 : 1),
+  )
   const groups = Map.groupBy(shown, ({ updatedAtMs }) => {
     const period = periodOf(new Date(updatedAtMs), now)
     return period === 'earlier' ? monthStartOf(updatedAtMs).getTime() : period

@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { Plus, RefreshCw } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { findByWords } from '../../../../protocol/find_by_words.ts'
 import { GlassNavPage } from '../../../design/bars/GlassNavPage.tsx'
 import { GlassTopBarAction } from '../../../design/bars/GlassTopBarAction.tsx'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
@@ -114,7 +115,7 @@ function ManagerContent() {
       // In the page it may show something, or ask.
       if (command.autoClose) glassModalStack.closeAll()
     })
-  const found = scripts?.filter((script) => isFound(script, search.trim().toLowerCase()))
+  const found = scripts && findByWords(scripts, search, textsOf)
   return (
     <div className={styles.content} data-testid="browser-plugin-manager-content">
       {found ? (
@@ -154,8 +155,6 @@ function ManagerContent() {
   )
 }
 
-function isFound(manifest: UserScriptManifest, query: string): boolean {
-  return [displayName(manifest), displaySummary(manifest) ?? ''].some((text) =>
-    text.toLowerCase().includes(query),
-  )
+function textsOf(manifest: UserScriptManifest): readonly string[] {
+  return [displayName(manifest), displaySummary(manifest) ?? '']
 }

@@ -1,0 +1,35 @@
+import { typedLetters } from './searched_text.ts'
+
+/**
+ * Those with these words in one of their texts, or else those that have each of them somewhere there. Whoever types
+ * "page 17" does not want page 117 too.
+ */
+export function findByWords<Item>(
+  items: readonly Item[],
+  words: string,
+  textsOf: (item: Item) => readonly string[],
+): readonly Item[] {
+  const phrase = words.trim()
+  if (phrase === '') return items
+  const read = items.map((item) => ({ item, typed: textsOf(item).map(typedLetters) }))
+  const findAll = (wanted: readonly string[]) => {
+    const forms = wanted.map(formsOf)
+    return read.filter(({ typed }) => haveAll(typed, forms)).map(({ item }) => item)
+  }
+  const found = findAll([phrase])
+  return found.length > 0 ? found : findAll(phrase.split(/\s+/))
+}
+
+/** Whether each of the words stands in one of the texts. */
+export function haveWords(texts: readonly string[], words: string): boolean {
+  return haveAll(texts.map(typedLetters), words.trim().split(/\s+/).map(formsOf))
+}
+
+function haveAll(typed: readonly string[], wanted: readonly (readonly string[])[]): boolean {
+  return wanted.every((forms) => typed.some((text) => forms.some((form) => text.includes(form))))
+}
+
+/** In addresses letters stand as their codes. */
+function formsOf(words: string): readonly string[] {
+  return [words, encodeURI(words.toWellFormed())].map(typedLetters)
+}
