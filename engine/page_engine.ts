@@ -32,6 +32,7 @@ import { serveViewCookies } from './views/cookies.ts'
 import { DocumentRequests } from './views/document_requests.ts'
 import { PageDownloads } from './views/downloads.ts'
 import { serveEngineCache } from './views/engine_cache.ts'
+import { findHiddenRoots, mediaControls } from './views/hidden_roots.ts'
 import { ignoreIfGone } from './views/ignore_if_gone.ts'
 import { LiveView, type ViewWindow } from './views/live_view.ts'
 import { NewWindows } from './views/new_windows.ts'
@@ -384,6 +385,7 @@ export class PageEngine {
       return view.departures.decide(frame.frameId, wish)
     }
     if (name === 'fullscreen' && frame.isMainFrame) view.settings.fillScreen(value === true)
+    if (name === 'mediaHasKeyboard') return findHiddenRoots(view.worlds, frame.frameId, mediaControls)
     if (name === 'zoomKey') return view.sizeGestures.takeWheel()
     if (name === 'pinch') return view.sizeGestures.pinch(value as PageReports['pinch'])
     if (name === 'lowered') return view.tellFrames('showField')

@@ -29,6 +29,8 @@ export interface PageReports {
   readonly typedForTab: KeyForTab
   /** To another frame or to the window. */
   readonly keyboardLost: null
+  /** A film, or one of the buttons on it. Told until the browser has found those. */
+  readonly mediaHasKeyboard: null
   /** The key is down that makes the wheel mean the size of the page. */
   readonly zoomKey: null
   /** The wheel has turned with it, and the page has no use of its own for that. */

@@ -118,6 +118,29 @@ test('keys go through the tabs, unless the page has a use of its own for them', 
   await tabsBecome(site.origin, '[/1] /2 /3')
 })
 
+test('whoever has pressed a button on a film still has the keys of the browser', async (t) => {
+  const site = await startTestSite(t, {
+    '/': 'page',
+    '/film': `<body style="margin:0"><video controls style="width:400px;height:300px"></video><script>
+      const drawing = document.createElement('canvas').getContext('2d')
+      const film = document.querySelector('video')
+      film.srcObject = drawing.canvas.captureStream()
+      // While it plays, its buttons go after some seconds, and let go of the keyboard.
+      film.onplay = () => { film.pause(), document.title = 'pressed' }
+    </script>`,
+  })
+  await shared.load(site.url('/'))
+  await openTab(site.url('/film'))
+  const film = await shared.page(site.url('/film'))
+  await film.mouse.click(30, 265)
+  await titleBecomes('pressed')
+  // The browser looks for the button meanwhile.
+  await eventually(async () => {
+    await press('Control+1')
+    return shared.run(() => testTabs.tabInFront().page?.getUrl())
+  }, site.url('/'))
+})
+
 test('each site has a size of its own, and the window keeps its one', async (t) => {
   const html = '<meta name="viewport" content="width=device-width">'
   const site = await startTestSite(t, { '/': html, '/next': html })

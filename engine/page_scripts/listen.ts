@@ -2,6 +2,12 @@ import { isAgentActing } from './agent_acts.ts'
 
 type Handlers = { readonly [T in keyof WindowEventMap]?: (event: WindowEventMap[T]) => void }
 
+const keyHandlers: {
+  readonly handlers: Handlers
+  readonly handle: (event: Event) => void
+  readonly options: AddEventListenerOptions
+}[] = []
+
 /** Listens to what a person does, before the page does unless told otherwise. What the page makes up doesn't count. */
 export function listenToPerson(
   handlers: Handlers,
@@ -16,6 +22,14 @@ export function listenToPerson(
   }
   listen()
   onRootReplaced(listen)
+  if (handlers.keydown || handlers.keyup) keyHandlers.push({ handlers, handle, options })
+}
+
+/** As if the window heard what this element keeps to itself. */
+export function hearKeysAt(element: EventTarget): void {
+  for (const { handlers, handle, options } of keyHandlers)
+    for (const type of ['keydown', 'keyup'] as const)
+      if (handlers[type]) element.addEventListener(type, handle, options)
 }
 
 /** `document.open()` removes every listener, ours too, and replaces the root element. */

@@ -21,6 +21,7 @@ import { forgetLostField, reportKeyboardLost } from './reporter/keyboard_return.
 import { reportKey } from './reporter/keys.ts'
 import { dropLongSteps } from './reporter/long_steps.ts'
 import { handOverDocument } from './reporter/made_documents.ts'
+import { noteMediaWithKeyboard } from './reporter/media_controls.ts'
 import { reportPinch } from './reporter/pinch.ts'
 import { reportArrival, reportMouse, reportTouch } from './reporter/pointers.ts'
 import { keepReadingPlace, noteReadingPlace } from './reporter/reading_place.ts'
@@ -128,7 +129,7 @@ listenToPerson({
 })
 listenToPerson({ keydown: reportZoomKey })
 listenToPerson({ keydown: reportKey, keyup: noteKeyUp }, { capture: true })
-listenToPerson({ blur: noteKeyboardLost })
+listenToPerson({ focusin: noteMediaWithKeyboard, blur: noteKeyboardLost })
 listenToPerson({ blur: reportKeyboardLost, pointerdown: forgetLostField, keydown: forgetLostField })
 listenToPerson({ contextmenu: noteContextMenu }, { capture: true })
 listenToPerson({ contextmenu: reportContextMenu, dragstart: preferMenuToDrag }, {})

@@ -13,11 +13,11 @@ import type {
 } from '../../../protocol/agent_page_words.ts'
 import { isOnSites, siteOf } from '../../../protocol/agent_sites.ts'
 import { knowsPersonInFrame } from '../cookies.ts'
+import { closedRoots, findHiddenRoots } from '../hidden_roots.ts'
 import { ignoreIfGone } from '../ignore_if_gone.ts'
 import type { LiveView } from '../live_view.ts'
 import { readPageScript } from '../page_scripts.ts'
 import { ClosedFrames } from './closed_frames.ts'
-import { findClosedRoots } from './closed_roots.ts'
 import { guardClipboard } from './guard_clipboard.ts'
 import { PageRequests } from './page_requests.ts'
 import { readByScript } from './read_by_script.ts'
@@ -245,7 +245,7 @@ export class AgentPage {
       return (await worlds.ask('agentLook', asked, frameId)) as FrameLook
     }
     let seen = await ask()
-    if (seen.suspects > 0 && (await findClosedRoots(worlds, frameId))) seen = await ask()
+    if (seen.suspects > 0 && (await findHiddenRoots(worlds, frameId, closedRoots))) seen = await ask()
     this.#framesByDocument.set(seen.documentMark, frameId)
     const lines = await Promise.all(
       seen.lines.map(async (line) => {
