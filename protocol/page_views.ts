@@ -129,8 +129,6 @@ export const pageViewCommands = {
   setObscuredContentInsets: method('setObscuredContentInsets', {
     takes: record('Insets', { viewId, insets: EdgeInsets }),
   }),
-  /** Clears the cache of the view's partition. */
-  clearCache: method('clearCache', { takes: ofView }),
   /** `coveredBelow` is what lies over the end of the page meanwhile, in pixels of the window. */
   findAll: method('findAll', { takes: record('Search', { viewId, find: text, coveredBelow: float64 }) }),
   findNext: method('findNext', { takes: record('SearchStep', { viewId, forward: bool }) }),

@@ -103,7 +103,8 @@ test('music that stood still with its page plays on, also from a player that is 
   const page = await shared.page(site.url('/music'))
   await page.click('button')
   await eventually(
-    () => shared.run(async () => (await testTabs.tabInFront().page?.readExecutionActivity())?.playing),
+    () =>
+      shared.run(async () => (await testTabs.tabInFront().page?.activity.readExecutionActivity())?.playing),
     true,
   )
   await shared.openTab(site.url('/front'))
@@ -335,7 +336,8 @@ test('sound that may play and work under way keep a page running behind others',
     const page = await shared.page(site.url(path))
     await page.click('button')
     await eventually(
-      () => shared.run(async () => (await testTabs.tabInFront().page?.readExecutionActivity())?.playing),
+      () =>
+        shared.run(async () => (await testTabs.tabInFront().page?.activity.readExecutionActivity())?.playing),
       true,
     )
     return [tabId, page] as const

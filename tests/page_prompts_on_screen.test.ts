@@ -247,7 +247,7 @@ test('a page counts as filming for as long as it does, in its frames too', async
   await browser.untilShown(site.url('/'))
   const isFilming = () =>
     browser.window.evaluate(async () => {
-      const activity = await testTabs.tabInFront().page?.readExecutionActivity()
+      const activity = await testTabs.tabInFront().page?.activity.readExecutionActivity()
       return activity?.capturing
     })
   for (const _ of ['first', 'again']) {

@@ -94,8 +94,6 @@ export class PageEvents {
   readonly #callbacks: Partial<WebViewEvents>
   readonly #messageHandlers = new Map<string, Set<HandlePageMessage>>()
   #earlyTitle: { readonly url: string; readonly title: string } | undefined
-  /** It has been given a camera or a microphone; the engine does not say when it lets go of them. */
-  mayCapture = false
   #isFullscreen = false
   /** Says whether the page has come that somebody waits for. */
   #tellNext = (_hasCome: boolean) => {}
@@ -153,7 +151,7 @@ export class PageEvents {
     })
     on<PermissionEvent>('permissionrequest', async (event) => {
       const isAllowed = await answerPermission(view, callbacks, event)
-      if (isAllowed && event.permission === 'media') this.mayCapture = true
+      if (isAllowed && event.permission === 'media') view.activity.mayCapture = true
     })
     // Two fingers on a touchpad come as a wheel with Control, and sometimes to our window instead of the page.
     element.addEventListener('wheel', (event) => {
@@ -296,7 +294,7 @@ export class PageEvents {
 
   offerBegunFile(url: string): void {
     const offer = offerFile({ view: this.#view, events: this.#callbacks, url })
-    this.#view.keepForFile(offer)
+    this.#view.closing.keepForFile(offer)
     offer.catch(this.#view.ignoreIfClosed)
   }
 
@@ -441,7 +439,7 @@ export class PageEvents {
         this.keyboard.follow(true)
         if (what !== 'stepWithinPage') {
           this.title = undefined
-          this.mayCapture = false
+          view.activity.mayCapture = false
           this.hasServiceWorker = false
           this.zoom.enterPage(url).catch(view.ignoreIfClosed)
         }

@@ -72,7 +72,7 @@ export async function answerPermission(
   event.preventDefault()
   if (event.permission === 'download') {
     const offer = offerFile({ view, events, url: event.url, permission: event.request })
-    view.keepForFile(offer)
+    view.closing.keepForFile(offer)
     return offer
   }
   // Files of the site's own, out of the person's sight like the rest of what it stores.

@@ -1,5 +1,4 @@
 import { newOpeningAddress, openingAddressOfNoSite } from '../../protocol/opening_address.ts'
-import type { Destination } from '../../protocol/page_reports.ts'
 import {
   type CallAsyncJavaScriptResult,
   commandsForFirstPage,
@@ -14,7 +13,6 @@ import {
   type UserScript,
   type VexlanWebViewSettings,
   type VisitedHistoryUpdate,
-  type WebHistoryItem,
   webViewSettings,
 } from '../../protocol/web_view/web_view.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
@@ -25,6 +23,9 @@ import { EngineMenu } from './engine_menu.ts'
 import { takeFirstView } from './first_view.ts'
 import { isAbort } from './load_error_type.ts'
 import { type OpenedWindow, takeOpenedWindow } from './new_windows.ts'
+import { PageActivity } from './page_activity.ts'
+import { PageClosing } from './page_closing.ts'
+import { PageDeparture } from './page_departure.ts'
 import { type HandlePageMessage, PageEvents } from './page_events.ts'
 import { type PageElement, type PagePlace, pageLayer } from './page_layer.ts'
 import { commonPartition, enterPrivateSession, enterUnseenSession } from './partitions.ts'
@@ -50,30 +51,25 @@ export interface WebViewParams extends Partial<WebViewEvents> {
   readonly tabId?: string | undefined
 }
 
-const askingMs = 500
 const confirmingMs = 100
 const endingMs = 1000
-/** Some pages do compute for a while, and the one that is busy may be another one in the same process. */
-const hangingMs = 4000
-const untilHidden = `if (document.visibilityState === 'visible')
-  await new Promise((resolve) => addEventListener('visibilitychange', resolve, { once: true }))`
 
 /** One live page: its element in the window and its target in the engine. It lives until it is closed. */
 export class VexlanWebViewController {
   readonly id: number
   readonly protection: PageProtection
   readonly menu: EngineMenu
+  readonly activity: PageActivity
+  readonly departure: PageDeparture
+  readonly closing: PageClosing
   readonly #element: PageElement
   readonly #events: PageEvents
   readonly #leavePartition: () => void
-  readonly #offeredFiles = new Set<Promise<unknown>>()
   #settings: VexlanWebViewSettings
   /** The engine knows of it, and may be asked for its first page before it is there. */
   readonly #isAnnounced: boolean
   /** Whether the person can see it in the window. */
   isShown = false
-  /** Somebody works in it in the person's place, and answers its dialogs, seen or not. */
-  isAttended = false
   /** The person has ended it. */
   isTerminated = false
   #size = { width: 0, height: 0 }
@@ -111,8 +107,11 @@ export class VexlanWebViewController {
       : pageLayer.open(openedWindow?.partition ?? partition)
     this.menu = new EngineMenu(this.#element)
     this.protection = new PageProtection(this, this.#element, { isOpenedByPage: !!openedWindow })
+    this.activity = new PageActivity(this, this.#element)
     signInPartsToProxy(this.#element)
     this.#events = new PageEvents(this, this.#element, explainFailures(callbacks))
+    this.departure = new PageDeparture(this, this.#events)
+    this.closing = new PageClosing(this, this.#events)
     linkPage(id, this.#events)
     const userScripts = initialUserScripts ?? []
     const details = { viewId: id, settings: this.#settings, userScripts, runsInstalledScripts, tabId }
@@ -182,43 +181,13 @@ export class VexlanWebViewController {
     this.#call(pageViewCommands.resize, this.#size, undefined).catch(this.ignoreIfClosed)
   }
 
-  /**
-   * Freezes a hidden page, which may play something, or lets it go on, also with that. A page that is shown goes on by
-   * itself.
-   */
-  async setExecutionActive(active: boolean, isHeard = false): Promise<void> {
-    await this.#call(pageViewCommands.setExecutionActive, { active, isHeard }, undefined)
-  }
-
-  /** What would be noticed if the page stood still: sound, and a camera or microphone that it has been given. */
-  async readExecutionActivity(): Promise<{ readonly playing: boolean; readonly capturing: boolean }> {
-    // Asking it takes the page a moment, so only one that was ever allowed to is asked.
-    if (this.#events.mayCapture)
-      this.#events.mayCapture = await this.#call(pageViewCommands.isCapturing, {}, false)
-    return { playing: await this.#element.getAudioState(), capturing: this.#events.mayCapture }
-  }
-
-  /** For a page without a place: from its next document on it runs as if somebody looked. */
-  async runUnseen(): Promise<void> {
-    await this.#call(pageViewCommands.runUnseen, {}, undefined)
-  }
-
   /** Whether it has told pages of this kind to come over safe connections alone, or the engine has always known it. */
   isStrictSite(host: string): Promise<boolean> {
     return this.#call(pageViewCommands.isStrictSite, { host }, true)
   }
 
-  setAudioPlaybackAllowed(allowed: boolean): void {
-    this.#element.setAudioMuted(!allowed)
-  }
-
   async endDialogs(): Promise<void> {
     await this.#call(pageViewCommands.endDialogs, {}, undefined)
-  }
-
-  /** Nobody misses a part of a film that they can't hear. */
-  async haltSound(isHalted: boolean): Promise<void> {
-    await this.#call(pageViewCommands.haltSound, { isHalted }, undefined)
   }
 
   /**
@@ -372,20 +341,13 @@ export class VexlanWebViewController {
    * the server was silent for so long.
    */
   async loadUrl(request: URLRequest, silenceMs?: number): Promise<boolean> {
-    const { isAsking } = this.#events
-    this.#events.tellLeaving()
-    // Where nobody decides about the page, which waits for it too.
-    if (!this.#settings.useShouldOverrideUrlLoading) await this.protection.ready
-    await this.#hurry({ isGoing: !isWithin(this.getUrl(), request.url), wasAsking: isAsking })
-    if (!(await this.#mayLeave({ url: request.url, isStep: false }))) return false
+    if (!(await this.departure.toAddress(request.url))) return false
     return this.#call(pageViewCommands.load, { request, silenceMs }, false)
   }
 
   // Not the protocol's Page.reload: sent to a page view, it reloads our whole window.
   async reload(): Promise<void> {
-    this.#events.tellLeaving()
-    await this.#events.hangWatch.hurry({ isGoing: true })
-    if (await this.#mayLeave({ isStep: false })) this.#element.reload()
+    if (await this.departure.toSameAddress()) this.#element.reload()
   }
 
   /** Asks every server anew, whatever the cache holds. */
@@ -415,41 +377,14 @@ export class VexlanWebViewController {
 
   async goBack(): Promise<boolean> {
     const { currentIndex = 0, list } = this.lastHistoryUpdate?.history ?? {}
-    return (await this.#mayStepTo(list?.[currentIndex - 1])) && this.#element.back()
+    return (await this.departure.toEntry(list?.[currentIndex - 1])) && this.#element.back()
   }
 
   /** `entryId` is one of `lastHistoryUpdate`. Unlike steps, it means the same entry whatever has happened since. */
   async goToHistoryEntry(entryId: number): Promise<void> {
     const entry = this.lastHistoryUpdate?.history.list?.find((each) => each.entryId === entryId)
-    if (await this.#mayStepTo(entry))
+    if (await this.departure.toEntry(entry))
       await this.#call(pageViewCommands.goToHistoryEntry, { entryId }, undefined)
-  }
-
-  async #mayStepTo(entry: WebHistoryItem | undefined): Promise<boolean> {
-    const { isAsking, entryIdsInPage } = this.#events
-    this.#events.tellLeaving()
-    await this.#hurry({ isGoing: !entryIdsInPage.some((id) => id === entry?.entryId), wasAsking: isAsking })
-    return this.#mayLeave({ url: entry?.url, isStep: true })
-  }
-
-  /** The next page would wait for ever behind one that does nothing but ask, and that one could not even be ended. */
-  async #hurry({ isGoing, wasAsking }: { isGoing: boolean; wasAsking: boolean }): Promise<void> {
-    const { hangWatch } = this.#events
-    void hangWatch.hurry({ isGoing })
-    if (wasAsking) await hangWatch.untilAnswered()
-  }
-
-  /** Whether the page would ask the person before it is left. One that is being left already has. */
-  async holdsChanges(): Promise<boolean> {
-    if (this.#events.loads.isNavigating) return false
-    // Nothing else in it runs until it is answered.
-    if (this.#events.isAsking) this.#events.tellLeaving()
-    return this.#call(pageViewCommands.holdsChanges, {}, false)
-  }
-
-  /** Of any other page, the engine asks when it is about to leave. */
-  async #mayLeave(destination: Destination): Promise<boolean> {
-    return !this.#events.hasServiceWorker || this.#call(pageViewCommands.askToLeave, destination, false)
   }
 
   canGoBack(): boolean {
@@ -465,11 +400,6 @@ export class VexlanWebViewController {
   setContentPadding(bottom: number): void {
     this.#events.contentPadding = bottom
     pageLayer.pad(this.#element, bottom)
-  }
-
-  /** Of all pages that share the view's cookies. */
-  async clearCache(): Promise<void> {
-    await this.#call(pageViewCommands.clearCache, {}, undefined)
   }
 
   /** What sites have stored since then, sign-ins too. Of all pages that share the view's cookies. */
@@ -548,44 +478,7 @@ export class VexlanWebViewController {
     this.#events.hangWatch.follow(false)
     this.protection.close()
     this.#leavePartition()
-    const remove = () => {
-      if (this.#events.hasLastWords) void this.#hide().finally(() => this.#remove())
-      else this.#remove()
-    }
-    if (this.#events.hasAsked) this.#endScript(askingMs).then(remove, remove)
-    else if (this.#offeredFiles.size > 0) {
-      this.place(undefined)
-      void Promise.allSettled(this.#offeredFiles).then(remove)
-    } else if (this.#events.hangWatch.mayHang) this.#endScript(hangingMs).then(remove, remove)
-    else remove()
-  }
-
-  /** What a script stores when its page is hidden takes a moment. */
-  async #hide(): Promise<void> {
-    this.place(undefined)
-    const hidden = callHost(pageViewCommands.callAsyncJavaScript, {
-      viewId: this.id,
-      functionBody: untilHidden,
-      arguments: {},
-    }).catch(() => {})
-    await Promise.race([hidden, new Promise((resolve) => setTimeout(resolve, hangingMs))])
-  }
-
-  /** What the page gives goes with it, so it stays, unseen, until somebody has said whether they want that. */
-  keepForFile(offer: Promise<unknown>): void {
-    this.#offeredFiles.add(offer)
-    const forget = () => this.#offeredFiles.delete(offer)
-    offer.then(forget, forget)
-  }
-
-  /**
-   * A page that hangs, or asks on and on, would do so as long as its process lives, which may be that of other tabs. So
-   * it stays, unseen, until it is free.
-   */
-  async #endScript(patienceMs: number): Promise<void> {
-    this.place(undefined)
-    this.#events.dismissDialogs()
-    await callHost(pageViewCommands.endBusyScript, { viewId: this.id, patienceMs, sparesOthers: false })
+    this.closing.end(() => this.#remove())
   }
 
   #remove(): void {
@@ -635,12 +528,6 @@ export class VexlanWebViewController {
     // The text of an error may tell where a private page stands.
     logError('page_view_failed', this.#settings.incognito ? undefined : error, 'VexlanWebViewController')
   }
-}
-
-/** Whoever goes to another place in the page doesn't leave it. */
-function isWithin(page = '', url = ''): boolean {
-  const [address, fragment] = url.split('#')
-  return fragment !== undefined && address === page.split('#')[0]
 }
 
 function settingsFor(

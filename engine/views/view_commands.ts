@@ -4,8 +4,8 @@ import type { ChannelMethod } from '../../protocol/wire/wire.ts'
 import { isCapturing } from './captures.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
-import { noteLooseMedia, playLooseMedia } from './loose_media.ts'
 import { endDialogs } from './silent_page.ts'
+import { haltSound, setExecutionActive } from './stand_still.ts'
 import { runUnseen } from './unseen_page.ts'
 
 /** What the window asks of one view that is there. */
@@ -57,27 +57,9 @@ export function serveViewCommands(
 
   serve(commands.isCapturing, isCapturing)
   serve(commands.getCertificate, ({ certificates }) => certificates.current())
-  serve(commands.clearCache, async ({ session }) => {
-    await session.send('Network.clearBrowserCache')
-  })
   serve(commands.runUnseen, runUnseen)
-  serve(commands.setExecutionActive, async (view, { active, isHeard }) => {
-    view.isFrozen = !active
-    if (isHeard) await noteLooseMedia(view)
-    // By now the page may be wanted again.
-    const isWanted = !view.isFrozen
-    await view.session.send('Page.setWebLifecycleState', { state: isWanted ? 'active' : 'frozen' })
-    if (isWanted) await playLooseMedia(view)
-  })
-  serve(commands.haltSound, async (view, { isHalted }) => {
-    view.isSoundHalted = isHalted
-    // Then it plays on when it runs again.
-    if (view.isFrozen) return
-    view.tellFrames(isHalted ? 'haltSound' : 'playSoundOn')
-    if (isHalted) await noteLooseMedia(view, { isHalted })
-    // By now somebody may listen again.
-    if (!view.isSoundHalted && !view.isFrozen) await playLooseMedia(view)
-  })
+  serve(commands.setExecutionActive, setExecutionActive)
+  serve(commands.haltSound, haltSound)
   serve(commands.endDialogs, endDialogs)
   serve(commands.terminate, ({ session }) => {
     // Whoever answered would not be gone.

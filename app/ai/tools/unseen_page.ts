@@ -78,9 +78,9 @@ export async function readUnseenPage<T>(url: string, signal: AbortSignal, read: 
   signal.addEventListener('abort', cancel)
   try {
     signal.throwIfAborted()
-    page.setAudioPlaybackAllowed(false)
+    page.activity.setAudioPlaybackAllowed(false)
     configureUserScriptRuntime(page)
-    page.runUnseen().catch(page.ignoreIfClosed)
+    page.activity.runUnseen().catch(page.ignoreIfClosed)
     page.loadUrl({ url }).catch(page.ignoreIfClosed)
     const reading = within(arrivalLimitMs, Promise.race([arrived.promise, loaded.promise]))
       .then(

@@ -49,5 +49,5 @@ async function pagesHeld(tabIds: readonly string[]): Promise<readonly PageOfTab[
 }
 
 async function hostIfHeld({ page }: BrowserTabRuntime): Promise<string | undefined> {
-  return (await page?.holdsChanges()) ? URL.parse(page?.getUrl() ?? '')?.host : undefined
+  return (await page?.departure.holdsChanges()) ? URL.parse(page?.getUrl() ?? '')?.host : undefined
 }

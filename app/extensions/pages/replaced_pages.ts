@@ -19,7 +19,8 @@ const patienceMs = 1500
 async function endReplacedPage(tab: BrowserTabRuntime): Promise<void> {
   const { page } = tab
   const isReplaced = () => pageOf(tab.state) === 'extension' && tab.page === page
-  if (!page || !isReplaced() || (await within(patienceMs, page.holdsChanges()).catch(() => false))) return
+  if (!page || !isReplaced() || (await within(patienceMs, page.departure.holdsChanges()).catch(() => false)))
+    return
   await storePageState(tab)
   if (isReplaced()) tab.putToSleep()
 }

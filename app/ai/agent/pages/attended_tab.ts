@@ -63,7 +63,6 @@ export class AttendedTab {
   }
 
   followPage(page: VexlanWebViewController): void {
-    page.isAttended = true
     page.callEngine(agentPageCommands.attend, { isAttended: true }, undefined).catch(page.ignoreIfClosed)
   }
 
@@ -105,7 +104,6 @@ export class AttendedTab {
     this.tab.drawUnseen(undefined)
     const { page } = this.tab
     if (!page) return
-    page.isAttended = false
     page.callEngine(agentPageCommands.attend, { isAttended: false }, undefined).catch(page.ignoreIfClosed)
   }
 }

@@ -53,16 +53,18 @@ class TestPage {
     } as unknown as BrowserTabRuntime
     const view = {
       getUrl: () => undefined,
-      setAudioPlaybackAllowed: (isAllowed: boolean) => {
-        this.isHeard = isAllowed
-      },
-      haltSound: async (isHalted: boolean) => {
-        this.isHalted = isHalted
-      },
-      readExecutionActivity: async () => this.activity,
-      setExecutionActive: async (active: boolean) => {
-        this.isRunning = active
-        await turn()
+      activity: {
+        setAudioPlaybackAllowed: (isAllowed: boolean) => {
+          this.isHeard = isAllowed
+        },
+        haltSound: async (isHalted: boolean) => {
+          this.isHalted = isHalted
+        },
+        readExecutionActivity: async () => this.activity,
+        setExecutionActive: async (active: boolean) => {
+          this.isRunning = active
+          await turn()
+        },
       },
     } as unknown as VexlanWebViewController
     const kept = { store: async () => this.canComeBack } as KeptPageState

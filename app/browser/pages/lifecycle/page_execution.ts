@@ -68,7 +68,7 @@ export class PageExecution {
     this.#situation = situation
     const { isShown, isHeld, mayPlayAudio } = situation
     if (mayPlayAudio !== before?.mayPlayAudio) {
-      this.#view.setAudioPlaybackAllowed(mayPlayAudio)
+      this.#view.activity.setAudioPlaybackAllowed(mayPlayAudio)
       if (before) this.#try(mayPlayAudio ? this.#playSoundOn() : this.#leaveSound())
     }
     if (isShown || isHeld) this.#run(isShown)
@@ -98,26 +98,26 @@ export class PageExecution {
 
   /** Whoever is heard in a call goes on hearing the others. All else is silent now. */
   async #leaveSound(): Promise<void> {
-    const { playing, capturing } = await this.#view.readExecutionActivity()
+    const { playing, capturing } = await this.#view.activity.readExecutionActivity()
     if (this.#situation?.mayPlayAudio || this.#tab.state.mutedBy !== undefined) return
-    if (capturing) this.#view.setAudioPlaybackAllowed(true)
+    if (capturing) this.#view.activity.setAudioPlaybackAllowed(true)
     else if (playing) {
       tellOfSilence()
       this.#isSoundHalted = true
-      await this.#view.haltSound(true)
+      await this.#view.activity.haltSound(true)
     }
   }
 
   async #playSoundOn(): Promise<void> {
     if (!this.#isSoundHalted) return
     this.#isSoundHalted = false
-    await this.#view.haltSound(false)
+    await this.#view.activity.haltSound(false)
   }
 
   async #resume(): Promise<void> {
     this.#isStopped = false
     this.#record('execution', '前台恢复 frozen → active')
-    await this.#view.setExecutionActive(true)
+    await this.#view.activity.setExecutionActive(true)
   }
 
   /** `hasLoaded` when somebody has left it half-way and the rest is there now. */
@@ -176,7 +176,7 @@ export class PageExecution {
 
   /** Answers whether the page is still behind others and has nothing to do there. */
   async #stop(since: number, reason: string): Promise<boolean> {
-    const { playing, capturing } = await this.#view.readExecutionActivity()
+    const { playing, capturing } = await this.#view.activity.readExecutionActivity()
     if (this.#isNeededSince(since)) return false
     if (capturing || (playing && this.#situation?.mayPlayAudio)) {
       if (this.#tab.state.executionPhase !== 'protected')
@@ -191,7 +191,7 @@ export class PageExecution {
     await this.#pictureUnseen()
     if (this.#isNeededSince(since)) return false
     this.#isStopped = true
-    await this.#view.setExecutionActive(false, playing)
+    await this.#view.activity.setExecutionActive(false, playing)
     if (this.#isNeededSince(since)) return false
     this.#tab.update({ executionPhase: 'frozen' })
     this.#record('execution', `${reason}：active → frozen`)

@@ -65,7 +65,7 @@ export async function reloadInPlace(
   tab: BrowserTabRuntime,
   mayLose: () => Promise<boolean>,
 ): Promise<boolean> {
-  const isKept = (await keptStates.get(tab)?.store()) && !(await tab.page?.holdsChanges())
+  const isKept = (await keptStates.get(tab)?.store()) && !(await tab.page?.departure.holdsChanges())
   if (!isKept && !(await mayLose())) return false
   tab.putToSleep()
   tab.openPage()

@@ -90,7 +90,7 @@ async function reloadOutdatedPages(): Promise<string | undefined> {
   const areSpared = await Promise.all(
     allOpenTabs().map(async ({ page }) => {
       if (!page || !outdated.has(page.id)) return false
-      if (hasPendingFormEdits(page) || (await page.holdsChanges())) return true
+      if (hasPendingFormEdits(page) || (await page.departure.holdsChanges())) return true
       await page.reload()
       return false
     }),
