@@ -18,17 +18,23 @@ export const mediaControls: HiddenRoots = {
   root: 'mediaControls',
 }
 
+let calls = 0
+
 /** Gives them to the script in a frame. Answers whether there was anything. */
 export async function findHiddenRoots(
   worlds: ViewWorlds,
   frameId: string,
   wanted: HiddenRoots,
 ): Promise<boolean> {
-  const objectGroup = wanted.root
-  const { session, contextId, objectIds } = await worlds.askForElements(wanted.suspects, frameId, objectGroup)
+  // Frames are looked into side by side, and one that is done must not let go of what another still needs.
+  const objectGroup = `hiddenRoots${++calls}`
+  const asked = await worlds.askForElements(wanted.suspects, frameId, objectGroup)
+  const { session, contextId: executionContextId, objectIds } = asked
   try {
     const found = await Promise.all(
-      objectIds.map((objectId) => findRoot(session, contextId, objectId, wanted).catch(ignoreIfGone)),
+      objectIds.map((objectId) =>
+        findRoot(session, { executionContextId, objectGroup }, objectId, wanted).catch(ignoreIfGone),
+      ),
     )
     return found.includes(true)
   } finally {
@@ -38,19 +44,19 @@ export async function findHiddenRoots(
 
 async function findRoot(
   session: CDPSession,
-  executionContextId: number,
+  place: Pick<Protocol.DOM.ResolveNodeRequest, 'executionContextId' | 'objectGroup'>,
   objectId: string,
-  { kind, root: objectGroup }: HiddenRoots,
+  { kind, root }: HiddenRoots,
 ): Promise<boolean> {
   const { node } = await session.send('DOM.describeNode', { objectId })
   const hidden = node.shadowRoots?.find(({ shadowRootType }) => shadowRootType === kind)
   if (!hidden) return false
   const { backendNodeId } = hidden
-  const { object } = await session.send('DOM.resolveNode', { backendNodeId, executionContextId, objectGroup })
+  const { object } = await session.send('DOM.resolveNode', { ...place, backendNodeId })
   await session.send('Runtime.callFunctionOn', {
     objectId,
     functionDeclaration: `function (name, root) { return ${linkName}.answer(name, { element: this, root }) }`,
-    arguments: [{ value: objectGroup }, { objectId: object.objectId as string }],
+    arguments: [{ value: root }, { objectId: object.objectId as string }],
     awaitPromise: true,
   })
   return true
