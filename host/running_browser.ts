@@ -52,6 +52,7 @@ import { SupportFiles, serveSupportFiles } from './support_files.ts'
 import { serveSystemUi } from './system_ui.ts'
 import { Telemetry } from './telemetry/telemetry.ts'
 import { afterSecondsAwake, inTime } from './time_limit.ts'
+import { returnUnusedMemory } from './unused_memory.ts'
 import { WindowLink } from './window_link.ts'
 import { serveWindowScale } from './window_scale.ts'
 
@@ -116,6 +117,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   servePageHttp(channels)
   serveExternalPrograms(channels)
   const endMemoryWatch = watchMemoryPressure(channels)
+  const endReturning = returnUnusedMemory()
 
   const downloaded = new DownloadedFiles(channels, downloads)
   let pages: StartedEngine | undefined
@@ -204,6 +206,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       const hasEndedItself = engine.transport.hasEnded
       incoming.close()
       endMemoryWatch()
+      endReturning()
       const tooLate = setTimeout(engine.kill, 10_000)
       // Storing has the engine write its cookies down.
       if (pages) await inTime(1000, pages.keepSessionCookies()).catch(() => {})

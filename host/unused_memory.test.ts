@@ -1,0 +1,32 @@
+import assert from 'node:assert/strict'
+import { readFileSync } from 'node:fs'
+import { test } from 'node:test'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
+import { returnUnusedMemory } from './unused_memory.ts'
+
+const usedMegabytes = () =>
+  Number(/VmRSS:\s+(\d+)/.exec(readFileSync('/proc/self/status', 'utf8'))?.[1]) / 1024
+
+test('memory that is no longer used goes back to the system, without a word in the terminal', {
+  skip: process.platform !== 'linux',
+}, async (t) => {
+  setFlagsFromString('--expose_gc')
+  const collect: () => void = runInNewContext('gc')
+  const warnings: Error[] = []
+  process.on('warning', (warning) => warnings.push(warning))
+
+  const pieces = Array.from({ length: 60_000 }, () => new Uint8Array(1000).fill(1))
+  // The last one is still used, so the library keeps the room before it.
+  pieces.splice(0, pieces.length - 1)
+  collect()
+  const before = usedMegabytes()
+  t.mock.timers.enable({ apis: ['setInterval'] })
+  const end = returnUnusedMemory()
+  t.mock.timers.tick(60_000)
+  assert.ok(before - usedMegabytes() > 30, `${before - usedMegabytes()} MB of 60 have gone`)
+  end()
+  await new Promise(setImmediate)
+  assert.deepEqual(warnings, [])
+  assert.equal(pieces[0]?.[0], 1)
+})
