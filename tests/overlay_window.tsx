@@ -11,6 +11,7 @@ import { showGlassConfirmDialog } from '../app/design/overlays/glass_alert.tsx'
 import { glassModalStack } from '../app/design/overlays/overlay_stack.ts'
 import { showBrowserToast } from '../app/design/overlays/toasts.ts'
 import { PressableBox } from '../app/design/press/PressableBox.tsx'
+import { drawSoon } from '../app/platform/draw_soon.ts'
 
 /** The window of `page_window.ts` with the overlay host around it, and a sheet from which a question opens. */
 const openSheet = () => showGlassSheet(() => ({ title: 'Bookmark', children: <Question /> }))
@@ -35,6 +36,14 @@ const testOverlays = {
     showBrowserToast(Check, 'Download started', options)
     showBrowserToast(Check, 'Download failed: the server has sent less than it had promised to send', options)
     showBrowserToast(Check, 'Bookmark added', { stays: true })
+  },
+
+  /** Whether a notice that no press brings is there before anything else runs. */
+  async isNoticeDrawnSoon(): Promise<boolean> {
+    await new Promise((resolve) => setTimeout(resolve))
+    drawSoon(() => showBrowserToast(Check, 'Tab closed'))
+    await Promise.resolve()
+    return document.querySelector('[role="status"]')?.textContent.includes('Tab closed') ?? false
   },
 
   /** Opens and closes a sheet. When it was first drawn, and how many frames a second there were on its way in. */

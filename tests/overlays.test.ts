@@ -1,3 +1,4 @@
+import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { eventually } from './eventually.ts'
@@ -108,7 +109,7 @@ test('over a live page, finger, mouse, right click and key choose from a menu th
   await eventually(chosen, 'Bookmark copy open delete copy')
 })
 
-test('each of several notices can be read', async () => {
+test('each of several notices can be read, and what must come soon is drawn before anything else runs', async () => {
   const { browser } = await openPageWindow('tests/overlay_window.tsx')
   const gaps = () =>
     browser.window.$$eval('[role="status"] > * > *', (notices) => {
@@ -117,4 +118,5 @@ test('each of several notices can be read', async () => {
     })
   await browser.window.evaluate('testOverlays.showToasts()')
   await eventually(gaps, [8, 8])
+  assert.equal(await browser.window.evaluate('testOverlays.isNoticeDrawnSoon()'), true)
 })

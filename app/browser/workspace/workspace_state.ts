@@ -1,10 +1,10 @@
 import { type Atom, atom } from 'jotai'
-import { flushSync } from 'react-dom'
 import { onCoreEnded, onCoreMended } from '../../core_bridge/runtime/core_link.ts'
 import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
 import { windowServiceClient } from '../../core_bridge/workspace/window_service_client.ts'
 import type { WorkspaceGraphSnapshot } from '../../core_bridge/workspace/workspace_graph_client.ts'
+import { drawSoon } from '../../platform/draw_soon.ts'
 import { noteFirstPage } from '../../platform/first_page.ts'
 import { startRecord } from '../../platform/start_record.ts'
 import { store } from '../../platform/store.ts'
@@ -177,7 +177,7 @@ function showGraph(
     }
   }
   // A new tab is shown once it is in front.
-  if (closed.size > 0) showAtOnce(show)
+  if (closed.size > 0) drawSoon(show)
   else show()
   if (isLaunched) wakeActiveTab()
 }
@@ -192,7 +192,7 @@ export async function select(windowId: string, tabId: string | undefined): Promi
   if (inFront?.id === windowId && inFront.activeTabId === tabId) return done
   const count = ++selectionCount
   const tab = findTab(tabId ?? '')
-  showAtOnce(() => {
+  drawSoon(() => {
     store.set(shownGraph, withSelection(before, windowId, tabId))
     store.set(isAddressAwaited, false)
     // The core notes it too, and tells nobody.
@@ -216,11 +216,6 @@ export async function select(windowId: string, tabId: string | undefined): Promi
 }
 
 const done = { outcome: 'success', value: undefined } as const
-
-/** After a key, the engine holds back what React leaves for later until it has drawn two frames. */
-function showAtOnce(change: () => void): void {
-  flushSync(change)
-}
 
 /** The tab in front has a live page; those of an earlier start get theirs when they are wanted. */
 function wakeActiveTab(): void {
