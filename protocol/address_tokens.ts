@@ -1,3 +1,5 @@
+import { decodedPart } from './decoded_address.ts'
+
 /** What opens an account or a document without a password, by the last word of its name. */
 const tokens =
   /(?:^|[._-])(?:\w*token|key|api_?key|code|auth|authorization|session|\w*session_?id|\w*sid|secret|password|passwd|pwd|signature|sig|ticket|jwt|otp|credential|nonce)$/i
@@ -13,18 +15,10 @@ export function withoutTokens(address: string): string {
     .replace(/^([a-z]+:\/\/)[^/?#@]*@/i, '$1')
     .replace(keyedSteps, '$1***')
     .replace(/([?&#;])([^=&#;?\s]+)=([^&#;?\s"'<>]+)/g, (whole, before, name, value) => {
-      if (tokens.test(decoded(name).replace(words, '$1_$2'))) return `${before}${name}=***`
+      if (tokens.test(decodedPart(name).replace(words, '$1_$2'))) return `${before}${name}=***`
       // An address can carry another one.
-      const plain = decoded(value)
+      const plain = decodedPart(value)
       const inner = plain.includes('://') ? withoutTokens(plain) : plain
       return inner === plain ? whole : `${before}${name}=${encodeURIComponent(inner)}`
     })
-}
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
 }

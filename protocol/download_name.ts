@@ -1,3 +1,4 @@
+import { decodedPart } from './decoded_address.ts'
 import type { DownloadStartRequest } from './web_view/web_view.ts'
 
 /** What the engine calls a file that nobody has named. */
@@ -78,12 +79,7 @@ function undeclaredName({ suggestedFilename = '', url, mimeType = '' }: Download
 function lastSegment(url: string): string {
   const { protocol = '', pathname = '' } = URL.parse(url) ?? {}
   if (!/^(https?|file):$/.test(protocol)) return ''
-  const segment = pathname.slice(pathname.lastIndexOf('/') + 1)
-  try {
-    return decodeURIComponent(segment).trim()
-  } catch {
-    return segment
-  }
+  return decodedPart(pathname.slice(pathname.lastIndexOf('/') + 1)).trim()
 }
 
 const longestNameBytes = 255

@@ -1,4 +1,5 @@
 import { continueAddress } from '../../protocol/address_completion.ts'
+import { decodedAddress } from '../../protocol/decoded_address.ts'
 import { typedLetters } from '../../protocol/searched_text.ts'
 import type { SuggestionQuery } from './suggestion_source.ts'
 
@@ -24,7 +25,7 @@ export function matchStrength({ text, words }: SuggestionQuery, page: Page): num
   if (completed !== undefined)
     return strengthOf(completed === text ? 'isAddress' : 'beginsAddress', page.habit)
   // Every address has a beginning like this, so it tells nothing of the page.
-  const address = readable(page.url).replace(/^[^:/]*:\/\/(www\.)?/i, '')
+  const address = decodedAddress(page.url).replace(/^[^:/]*:\/\/(www\.)?/i, '')
   const title = typedLetters(page.title)
   const searched = `${title} ${typedLetters(address)}`
   const typed = words.map(typedLetters)
@@ -48,12 +49,3 @@ function beginsWord(text: string, word: string, isTelling: (place: number) => bo
 
 /** Chinese puts nothing between its words. */
 const isLetter = /[[\p{L}\p{N}]--\p{Script=Han}]/v
-
-/** The address with its letters in place of their codes. */
-function readable(url: string): string {
-  try {
-    return decodeURI(url)
-  } catch {
-    return url
-  }
-}

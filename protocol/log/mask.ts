@@ -1,3 +1,4 @@
+import { decodedPart } from '../decoded_address.ts'
 import { withoutAddresses } from './log_sites.ts'
 
 const secretParameters = new Set([
@@ -36,11 +37,7 @@ function masked(value: string): string {
 }
 
 function decoded(parameter: string): string {
-  try {
-    return decodeURIComponent(parameter.replaceAll('+', ' '))
-  } catch {
-    return parameter
-  }
+  return decodedPart(parameter.replaceAll('+', ' '))
 }
 
 const secretName = '(?:token|password|passwd|secret|api[_-]?key|authorization|cookie)'

@@ -22,7 +22,7 @@ export function DownloadUsageCard({ summary }: { readonly summary: DownloadSumma
         {texts.usage}
         <strong>{formatDownloadSize(total)}</strong>
       </div>
-      <div className={styles.shares}>
+      <div>
         <div aria-hidden className={styles.bar}>
           {sums.map(({ name, colour, bytes }) => (
             <span key={name} style={{ flexGrow: bytes, background: colour }} />

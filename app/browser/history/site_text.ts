@@ -1,3 +1,4 @@
+import { decodedAddress } from '../../../protocol/decoded_address.ts'
 import { readableTitle } from '../../l10n/writing_direction.ts'
 import { fileName } from '../omnibox/readable_address.ts'
 
@@ -17,10 +18,5 @@ function hostOf(url: string): string {
 
 function filePath(url: string): string {
   const parsed = URL.parse(url)
-  if (parsed?.protocol !== 'file:') return ''
-  try {
-    return decodeURI(parsed.pathname)
-  } catch {
-    return parsed.pathname
-  }
+  return parsed?.protocol === 'file:' ? decodedAddress(parsed.pathname) : ''
 }

@@ -105,7 +105,8 @@ export function spotlightRows({ suggestions, query }: Suggested): readonly Sugge
   return suggestions.map((each) => ({ ...rowOf(each), tabId: tabOf(each) }))
 }
 
-function tabOf({ source, metadata }: OmniboxSuggestion): string | undefined {
+/** Of a page that is open already. */
+export function tabOf({ source, metadata }: OmniboxSuggestion): string | undefined {
   return source === 'openTabs' ? (JSON.parse(metadata ?? '{}') as { tabId?: string }).tabId : undefined
 }
 

@@ -65,7 +65,7 @@ export function SegmentedUsageBar({
         <ul className={styles.legend}>
           {items.map(({ label, bytes }, place) => (
             <li key={label} style={{ '--colour': colourAt(place) } as CSSProperties}>
-              <span className={styles.label}>{label}</span>
+              <span>{label}</span>
               <span className={styles.value}>
                 {formatByteSize(bytes)} · {total === 0 ? 0 : ((bytes / total) * 100).toFixed(1)}%
               </span>

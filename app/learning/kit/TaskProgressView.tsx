@@ -13,7 +13,7 @@ export function TaskProgressView({ task }: { readonly task: LearningTask | undef
   if (!task) return <LearningProgressBar />
   const percent = Math.min(Math.max(task.progress, 0), 100)
   return (
-    <div className={styles.view}>
+    <div>
       <LearningProgressBar value={percent / 100} label={texts.compilingTitle} />
       <SlideReveal plays={isAwaited}>
         <p className={styles.percent}>{texts.compileProgress({ percent })}</p>

@@ -1,5 +1,6 @@
 import type { LanguageModelV4Message, LanguageModelV4ToolCall } from '@ai-sdk/provider'
 import type { AgentThreadModelStopReason } from '../../../protocol/agent_threads.ts'
+import { parseJson } from '../../runtime/parse_json.ts'
 import type { ModelAnswerPart } from '../providers/ask_model.ts'
 
 type AssistantPart = Extract<LanguageModelV4Message, { role: 'assistant' }>['content'][number]
@@ -98,10 +99,7 @@ interface WritingPart {
   readonly providerMetadata?: NonNullable<Written['providerOptions']>
 }
 
+/** Some models write nothing where they mean nothing. */
 export function parsed(json: string): unknown {
-  try {
-    return JSON.parse(json === '' ? '{}' : json)
-  } catch {
-    return undefined
-  }
+  return parseJson(json === '' ? '{}' : json)
 }

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import { Diagram } from '../../../protocol/learning/diagram.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
+import { parseJson } from '../../runtime/parse_json.ts'
 import { wordsOfBlocks } from '../judging/words_of_blocks.ts'
 import type { Form, Question } from './ask_for.ts'
 import type { Listed } from './path_questions.ts'
@@ -216,9 +217,5 @@ function explanationOf({ concepts }: TaughtUnit, { explanation }: WrittenLesson)
 }
 
 function readDiagram(written: string): ConceptCard['diagram'] | undefined {
-  try {
-    return Diagram.safeParse(JSON.parse(written)).data
-  } catch {
-    return undefined
-  }
+  return Diagram.safeParse(parseJson(written)).data
 }

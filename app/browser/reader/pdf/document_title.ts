@@ -1,3 +1,4 @@
+import { decodedPart } from '../../../../protocol/decoded_address.ts'
 import type { DownloadStartRequest } from '../../../../protocol/web_view/web_view.ts'
 
 /** What a document of the web is called before anybody has read it. */
@@ -12,7 +13,7 @@ function titleFromDisposition(disposition: string): string | undefined {
     const [, key, value = ''] = /^\s*([^=]+?)\s*=\s*(.*?)\s*$/s.exec(part) ?? []
     const name = key?.toLowerCase()
     if (name !== 'filename' && name !== 'filename*') continue
-    const text = name === 'filename' ? value : decode(value.replace(/^.*?''/s, ''))
+    const text = name === 'filename' ? value : decodedPart(value.replace(/^.*?''/s, ''))
     const file = text.replace(/^"(.*)"$/s, '$1').trim()
     const title = withoutEnding(file.replace(/\/+$/, '').split('/').at(-1) ?? '')
     if (title) return title
@@ -27,7 +28,7 @@ export function titleFromFile(path: string): string {
 
 function titleFromUrl(url: string): string {
   const { hostname = '', pathname = '' } = URL.parse(url) ?? {}
-  return withoutPdf(decode(pathname.split('/').at(-1) ?? '').trim()) || hostname || url
+  return withoutPdf(decodedPart(pathname.split('/').at(-1) ?? '').trim()) || hostname || url
 }
 
 /** For the file that a shared document becomes. */
@@ -43,11 +44,3 @@ export function pdfShareFileName(title: string): string {
 const withoutPdf = (name: string) => name.replace(/\.pdf$/i, '')
 
 const withoutEnding = (name: string) => name.replace(/(?<=.)\.[^.]*$/s, '')
-
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
-}

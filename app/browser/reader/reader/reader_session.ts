@@ -1,4 +1,5 @@
 import { atom } from 'jotai'
+import { decodedPart } from '../../../../protocol/decoded_address.ts'
 import type { FormulaDrawing } from '../../../design/formulas/formula_drawing.ts'
 import { AnimatedValue, easeOutCubic } from '../../../design/motion/motion.ts'
 import { appLifecycleProvider } from '../../../platform/app_lifecycle.ts'
@@ -298,7 +299,7 @@ export class ReaderSession {
     const address = articleAddress(url)
     if (address === url || address !== articleAddress(this.article.article.url)) return undefined
     const name = url.slice(address.length + 1)
-    return this.article.anchors.get(name) ?? this.article.anchors.get(decoded(name))
+    return this.article.anchors.get(name) ?? this.article.anchors.get(decodedPart(name))
   }
 
   /** Its tab is about to show something else, or has closed. */
@@ -314,12 +315,4 @@ export class ReaderSession {
 
 function spreadStart(page: number, { format: { pagesPerSpread } }: ReaderLayout): number {
   return page - (page % pagesPerSpread)
-}
-
-function decoded(name: string): string {
-  try {
-    return decodeURIComponent(name)
-  } catch {
-    return name
-  }
 }

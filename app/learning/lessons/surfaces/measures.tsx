@@ -25,7 +25,7 @@ export function SurfaceSlider({ part, node }: PartProps<'Slider'>) {
   const { chosen, choose } = useChoice(part)
   const value = typeof chosen === 'number' ? chosen : min
   return (
-    <div className={styles.slider}>
+    <div>
       <p className={styles.line}>
         <span>{label}</span>
         <span className={styles.value}>{withUnit(`${withoutDust(value)}`, unit)}</span>
