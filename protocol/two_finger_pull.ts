@@ -11,7 +11,13 @@ export interface PullReport {
   readonly pixelsPerSecond: number
 }
 
-type TouchPhase = 'down' | 'move' | 'up' | 'cancel'
+export const touchPhases = {
+  touchstart: 'down',
+  touchmove: 'move',
+  touchend: 'up',
+  touchcancel: 'cancel',
+} as const
+type TouchPhase = (typeof touchPhases)[keyof typeof touchPhases]
 
 /** One that comes later belongs to something else. */
 const secondFingerMs = 100
@@ -106,4 +112,17 @@ export class TwoFingerPull {
 
 function distanceBetween(one: Finger, other: Finger): number {
   return Math.hypot(one.x - other.x, one.y - other.y)
+}
+
+interface Touched {
+  readonly touches: ArrayLike<{
+    readonly identifier: number
+    readonly screenX: number
+    readonly screenY: number
+  }>
+}
+
+/** Those on the screen after the event. */
+export function fingersOf({ touches }: Touched): Finger[] {
+  return Array.from(touches, ({ identifier: id, screenX: x, screenY: y }) => ({ id, x, y }))
 }

@@ -1,7 +1,7 @@
 import type { UserScriptRights } from '../../protocol/user_script_runs.ts'
 import { isNamedBy } from '../../protocol/user_script_runs.ts'
 import type { Cookie } from '../../protocol/web_view/web_view.ts'
-import { deleteCookie, readAllCookies, readCookies, setCookie } from '../views/cookies.ts'
+import { deleteCookie, readAllCookies, readCookies, setCookie, withoutDot } from '../views/cookies.ts'
 import type { LiveView } from '../views/live_view.ts'
 import { formatFailure, stateFailure } from './failures.ts'
 
@@ -94,8 +94,4 @@ export async function deleteScriptCookie(
   if (typeof name !== 'string') throw formatFailure('a cookie is deleted by its name')
   if (!(await deleteCookie(session, { url, name, domain, path })))
     throw stateFailure(`Browser engine could not delete cookie ${name}`)
-}
-
-function withoutDot(domain: string): string {
-  return domain.replace(/^\./, '').toLowerCase()
 }

@@ -101,7 +101,7 @@ function belongsTo(domain: string, url: string): boolean {
   return `.${URL.parse(url)?.hostname}`.endsWith(`.${withoutDot(domain)}`)
 }
 
-function withoutDot(domain: string): string {
+export function withoutDot(domain: string): string {
   return domain.replace(/^\./, '').toLowerCase()
 }
 

@@ -1,9 +1,9 @@
 import { useAtomValue } from 'jotai'
-import { BadgeCheck, CircleAlert, CircleCheck, RefreshCw, Smartphone, TriangleAlert } from 'lucide-react'
+import { BadgeCheck, CircleCheck, RefreshCw, Smartphone, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { ExternalIdentity } from '../../../protocol/account.ts'
 import { showGlassAlert } from '../../design/overlays/glass_alert.tsx'
-import { showBrowserToast } from '../../design/overlays/toasts.ts'
+import { showBrowserToast, showFailureToast } from '../../design/overlays/toasts.ts'
 import { DashedOutline } from '../../design/pieces/DashedOutline.tsx'
 import { Spinner } from '../../design/pieces/Spinner.tsx'
 import { type pushPage, usePushPage } from '../../design/routes/pages.ts'
@@ -128,7 +128,7 @@ async function link(providerKey: string, push: typeof pushPage): Promise<void> {
   if (status === 'authenticated') {
     showBrowserToast(CircleCheck, currentTranslations().browser.account.external.linked)
   } else if (status === 'flowPending') await openAccountAuthPage({ push })
-  else if (status === 'failed') showFailure(describeExternalAuthFailure(error))
+  else if (status === 'failed') showFailureToast(describeExternalAuthFailure(error))
 }
 
 async function unlink({ id, providerKey }: ExternalIdentity): Promise<void> {
@@ -150,11 +150,7 @@ async function unlink({ id, providerKey }: ExternalIdentity): Promise<void> {
   })
   if (!isSure || (await accountActions.removeExternalIdentity(id))) return
   const { errorMessage } = accountSession.state
-  if (errorMessage !== undefined) showFailure(errorMessage)
-}
-
-function showFailure(message: string): void {
-  showBrowserToast(CircleAlert, message, { iconColour: 'var(--danger)' })
+  if (errorMessage !== undefined) showFailureToast(errorMessage)
 }
 
 async function sayUnavailable(

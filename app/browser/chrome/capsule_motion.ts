@@ -1,3 +1,4 @@
+import { clamp } from '../../design/motion/interpolate.ts'
 import { easeOut } from '../../design/motion/motion.ts'
 
 export interface CapsuleLook {
@@ -28,15 +29,15 @@ export function capsuleMotion(
   { share, windowWidth }: { readonly share: number; readonly windowWidth: number },
 ): CapsuleMotion {
   if (aside === 0) {
-    const lifted = clamped(up / liftAway)
+    const lifted = clamp(up / liftAway)
     return { own: { opacity: 1 - lifted, x: 0, y: -0.4 * up, scale: scaled(lifted) }, incoming: away }
   }
-  const passed = clamped(share)
+  const passed = clamp(share)
   const farthest = 0.45 * windowWidth
-  const arrived = easeOut(clamped((passed - 0.42) / 0.58))
+  const arrived = easeOut(clamp((passed - 0.42) / 0.58))
   return {
     own: {
-      opacity: 1 - easeOut(clamped(passed / 0.55)),
+      opacity: 1 - easeOut(clamp(passed / 0.55)),
       x: Math.min(Math.max(0.7 * aside, -farthest), farthest),
       y: 0,
       scale: scaled(passed),
@@ -48,10 +49,6 @@ export function capsuleMotion(
       scale: smallest + (1 - smallest) * passed,
     },
   }
-}
-
-function clamped(share: number): number {
-  return Math.min(Math.max(share, 0), 1)
 }
 
 function scaled(share: number): number {

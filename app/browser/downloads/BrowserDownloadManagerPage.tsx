@@ -9,6 +9,7 @@ import { GlassSearchField } from '../../design/controls/GlassSearchField.tsx'
 import { SelectionChipGroup } from '../../design/controls/SelectionChipGroup.tsx'
 import { KeyedAnimatedList } from '../../design/motion/components/KeyedAnimatedList.tsx'
 import { showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
+import { showFailureToast } from '../../design/overlays/toasts.ts'
 import type { GlassBottomBarItem } from '../../design/pieces/GlassBarItemView.tsx'
 import { currentTranslations, type Texts, useTexts } from '../../l10n/l10n.ts'
 import { ListMessage, ListProgress } from '../saved_page/list_states.tsx'
@@ -26,7 +27,6 @@ import {
 } from './download_list.ts'
 import { browserDownloadService } from './download_service.ts'
 import { isActive } from './download_texts.ts'
-import { sayFailure } from './item_actions.ts'
 import { ListEnd } from './ListEnd.tsx'
 
 type ManagerTexts = Texts['browser']['downloadManager']
@@ -151,7 +151,7 @@ async function clearFinishedDownloads(): Promise<void> {
   if (!isSure) return
   const result = await changeDownload(browserDownloadService.clearEndedDownloads())
   if (result.outcome === 'failure' || (result.outcome === 'success' && result.value > 0))
-    sayFailure(texts().errors.deleteRecordFailed)
+    showFailureToast(texts().errors.deleteRecordFailed)
 }
 
 function visibleItems({

@@ -1,5 +1,4 @@
 import {
-  CircleAlert,
   FolderOpen,
   type LucideIcon,
   Pause,
@@ -13,7 +12,7 @@ import { downloadedFiles } from '../../../protocol/downloaded_files.ts'
 import type { DownloadItem, DownloadRecord, DownloadState } from '../../../protocol/downloads.ts'
 import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
 import type { MenuEntry } from '../../design/menus/menu_entry.ts'
-import { showBrowserToast } from '../../design/overlays/toasts.ts'
+import { showFailureToast } from '../../design/overlays/toasts.ts'
 import { describeErrorForUser } from '../../l10n/error_messages.ts'
 import { currentTranslations, type Texts } from '../../l10n/l10n.ts'
 import { callHost } from '../../platform/host_channels.ts'
@@ -89,7 +88,7 @@ export async function runDownloadItemAction(item: DownloadItem, action: Action):
     case 'resume':
       return tell(watched(service.resumeDownload(item)))
     case 'retry':
-      if (!item.isRepeatable) return sayFailure(downloadFailureText('onlyFromPage') ?? '')
+      if (!item.isRepeatable) return void showFailureToast(downloadFailureText('onlyFromPage') ?? '')
       return tell(watched(service.retryDownload(item)))
     case 'delete':
       return tell(service.deleteDownloadRecord(item.id), texts().errors.deleteRecordFailed)
@@ -105,13 +104,13 @@ async function watched(change: Promise<OperationResult<DownloadRecord>>) {
 
 async function tell(change: Promise<OperationResult<unknown>>, message?: string): Promise<void> {
   const result = await changeDownload(change)
-  if (result.outcome === 'failure') sayFailure(message ?? describeErrorForUser(result.error))
+  if (result.outcome === 'failure') showFailureToast(message ?? describeErrorForUser(result.error))
 }
 
 async function showFile({ localPath }: DownloadItem, action: 'open' | 'share'): Promise<void> {
   const { errors } = texts()
   const path = localPath?.trim()
-  if (!path) return sayFailure(errors.missingLocalFile)
+  if (!path) return void showFailureToast(errors.missingLocalFile)
   const [, opener] = fileOpeners.entries().find(([, { takes }]) => takes(path)) ?? []
   const openHere = action === 'open' ? opener : undefined
   if (openHere && !openHere.isSpare) return openHere.open(path)
@@ -119,12 +118,8 @@ async function showFile({ localPath }: DownloadItem, action: 'open' | 'share'): 
   try {
     if (await callHost(method, { path })) return
     if (openHere) return await openHere.open(path)
-    sayFailure(action === 'open' ? errors.openFileFailed : errors.revealFileFailed)
+    showFailureToast(action === 'open' ? errors.openFileFailed : errors.revealFileFailed)
   } catch {
-    sayFailure(errors.missingLocalFile)
+    showFailureToast(errors.missingLocalFile)
   }
-}
-
-export function sayFailure(message: string): void {
-  showBrowserToast(CircleAlert, message, { iconColour: 'var(--danger)' })
 }

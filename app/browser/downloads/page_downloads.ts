@@ -1,10 +1,9 @@
-import { CircleAlert } from 'lucide-react'
 import { chooseDownloadFileName } from '../../../protocol/download_name.ts'
 import { DownloadContentSource, type DownloadCreateOutcome } from '../../../protocol/downloads.ts'
 import { pageViewCommands } from '../../../protocol/page_views.ts'
 import type { DownloadStartRequest } from '../../../protocol/web_view/web_view.ts'
 import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
-import { showBrowserToast } from '../../design/overlays/toasts.ts'
+import { showFailureToast } from '../../design/overlays/toasts.ts'
 import { describeErrorForUser } from '../../l10n/error_messages.ts'
 import { pair } from '../../l10n/l10n.ts'
 import { callHost } from '../../platform/host_channels.ts'
@@ -120,8 +119,6 @@ export function tellCreated(
     return true
   }
   const reason = created?.outcome === 'failure' ? describeErrorForUser(created.error) : undefined
-  showBrowserToast(CircleAlert, reason ?? pair('无法下载此文件', 'This file could not be downloaded'), {
-    iconColour: 'var(--danger)',
-  })
+  showFailureToast(reason ?? pair('无法下载此文件', 'This file could not be downloaded'))
   return false
 }

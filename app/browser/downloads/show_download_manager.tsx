@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { CircleAlert, CircleArrowDown, CircleCheck, X } from 'lucide-react'
+import { CircleArrowDown, CircleCheck, X } from 'lucide-react'
 import { useState } from 'react'
 import type { DownloadRecord } from '../../../protocol/downloads.ts'
 import { GlassTabbedPage } from '../../design/bars/GlassTabbedPage.tsx'
@@ -7,7 +7,7 @@ import { SearchablePageShell } from '../../design/bars/SearchablePageShell.tsx'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
 import { dismissGlassModal, isGlassModalOpen } from '../../design/overlays/overlay_stack.ts'
-import { showBrowserToast } from '../../design/overlays/toasts.ts'
+import { showBrowserToast, showFailureToast } from '../../design/overlays/toasts.ts'
 import { pushPage } from '../../design/routes/pages.ts'
 import { GlassSurface } from '../../design/surface/GlassSurface.tsx'
 import { currentTranslations, pair, useTexts } from '../../l10n/l10n.ts'
@@ -74,10 +74,7 @@ function tellFailures(failed: readonly DownloadRecord[]): void {
       ? pair(`${failed.length} 个文件下载失败`, `${failed.length} files could not be downloaded`)
       : pair(`“${fileName}”下载失败`, `“${fileName}” could not be downloaded`) +
         (reason ? pair('：', ': ') + reason : '')
-  closeFailure = showBrowserToast(CircleAlert, message, {
-    iconColour: 'var(--danger)',
-    action: isListOpen() ? undefined : viewAction(),
-  })
+  closeFailure = showFailureToast(message, { action: isListOpen() ? undefined : viewAction() })
 }
 
 const isListOpen = () => isPageOpen || isGlassModalOpen(panelId)

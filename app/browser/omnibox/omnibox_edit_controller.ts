@@ -266,7 +266,7 @@ export class OmniboxEditController {
   async #leaveUnlessBack(field: HTMLInputElement): Promise<void> {
     do await framesDrawn(2)
     while (isExpectedBack(field) && document.activeElement !== field)
-    if (isOverlayOpen()) {
+    if (glassModalStack.top) {
       await untilOverlaysClose()
       await framesDrawn(2)
     }
@@ -452,14 +452,10 @@ async function framesDrawn(count: number): Promise<void> {
   for (let frame = 0; frame < count; frame++) await new Promise((resolve) => requestAnimationFrame(resolve))
 }
 
-function isOverlayOpen(): boolean {
-  return glassModalStack.entries.some(({ closing }) => !closing)
-}
-
 function untilOverlaysClose(): Promise<void> {
   return new Promise((resolve) => {
     const stop = store.sub(glassModalStackProvider, () => {
-      if (isOverlayOpen()) return
+      if (glassModalStack.top) return
       stop()
       resolve()
     })

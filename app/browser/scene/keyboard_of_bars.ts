@@ -1,4 +1,4 @@
-import { glassModalStackProvider } from '../../design/overlays/overlay_stack.ts'
+import { glassModalStack, glassModalStackProvider } from '../../design/overlays/overlay_stack.ts'
 import { store } from '../../platform/store.ts'
 import { pageLayer } from '../../webview/page_layer.ts'
 import { isFieldPressed } from '../../webview/pressed_fields.ts'
@@ -54,7 +54,7 @@ export function returnKeyboardFromBars(scene: HTMLElement): () => void {
   scene.addEventListener('focusin', giveBack)
   // What had the keyboard before a question may have gone meanwhile.
   const unfollow = store.sub(glassModalStackProvider, () => {
-    if (store.get(glassModalStackProvider).some(({ closing }) => !closing)) return
+    if (glassModalStack.top) return
     setTimeout(goOnInFront, 0)
   })
   return () => {

@@ -1,3 +1,5 @@
+import { clamp } from '../motion/interpolate.ts'
+
 interface BarShape {
   readonly opacity: number
   readonly scaleX: number
@@ -20,8 +22,4 @@ export function collapsedShape(collapse: number, stretch: number, extentPx: numb
 
 export function collapsedOpacity(collapse: number): number {
   return clamp(1 - collapse, 0, 1) ** 1.8
-}
-
-function clamp(value: number, least: number, most: number): number {
-  return Math.min(Math.max(value, least), most)
 }

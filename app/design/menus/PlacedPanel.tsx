@@ -1,5 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { mergeRefs } from 'react-aria/mergeRefs'
+import { clamp } from '../motion/interpolate.ts'
 import { type Animated, useMotionStyle } from '../motion/motion.ts'
 import type { Box, PlaceMenu } from './menu_placement.ts'
 import styles from './PlacedPanel.module.css'
@@ -35,8 +36,8 @@ export function PlacedPanel({ anchor, place, shown, inert, children }: PlacedPan
       const { left, top } = place(origin, { width, height }, bounds)
       style.left = `${Math.round(left - bounds.left)}px`
       style.top = `${Math.round(top - bounds.top)}px`
-      const originX = within((origin.left + origin.right) / 2 - left, width)
-      const originY = within((origin.top + origin.bottom) / 2 - top, height)
+      const originX = clamp((origin.left + origin.right) / 2 - left, 0, width)
+      const originY = clamp((origin.top + origin.bottom) / 2 - top, 0, height)
       style.transformOrigin = `${originX}px ${originY}px`
     }
     put()
@@ -56,8 +57,4 @@ export function PlacedPanel({ anchor, place, shown, inert, children }: PlacedPan
       {children}
     </div>
   )
-}
-
-function within(value: number, length: number): number {
-  return Math.min(Math.max(value, 0), length)
 }

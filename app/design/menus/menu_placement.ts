@@ -1,3 +1,5 @@
+import { clamp } from '../motion/interpolate.ts'
+
 export interface Size {
   readonly width: number
   readonly height: number
@@ -114,8 +116,4 @@ function partsOf(anchor: GlassMenuAlignment): { x: number; y: number } {
     x: anchor.endsWith('Left') ? 0 : anchor.endsWith('Right') ? 1 : 0.5,
     y: anchor.startsWith('top') ? 0 : anchor.startsWith('bottom') ? 1 : 0.5,
   }
-}
-
-function clamp(value: number, lowest: number, highest: number): number {
-  return Math.min(Math.max(value, lowest), highest)
 }

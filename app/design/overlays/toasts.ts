@@ -1,4 +1,5 @@
 import { type Atom, atom } from 'jotai'
+import { CircleAlert } from 'lucide-react'
 import { store } from '../../platform/store.ts'
 import { type GlassModalEntry, glassModalStack, isPage } from './overlay_stack.ts'
 import type { ToastMessageProps } from './ToastMessage.tsx'
@@ -63,6 +64,11 @@ export function showBrowserToast(
   const openedBefore = glassModalStack.entries.map((entry) => entry.id)
   store.set(toasts, [...store.get(toasts), { ...options, id, icon, message, openedBefore }])
   return () => removeBrowserToast(id)
+}
+
+/** What the person wanted has not come about. */
+export function showFailureToast(message: string, options: ToastOptions = {}): () => void {
+  return showBrowserToast(CircleAlert, message, { iconColour: 'var(--danger)', ...options })
 }
 
 export function removeBrowserToast(id: number): void {

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { clamp } from '../motion/interpolate.ts'
 import { useAnimatedValue, useMotionStyle } from '../motion/motion.ts'
 import { gestureBlockers } from '../overlays/gesture_blockers.ts'
 import { GlassModalScope, useBackHandler } from '../overlays/glass_modal_scope.ts'
@@ -7,7 +8,7 @@ import { HeroMorphFrame } from './HeroMorphFrame.tsx'
 import styles from './HeroPage.module.css'
 import { HeroFlight, type HeroWay } from './hero_flight.ts'
 import type { HeroLink, HeroSource } from './hero_link.ts'
-import { clamp, plainShape } from './hero_shapes.ts'
+import { plainShape } from './hero_shapes.ts'
 
 interface HeroSpring {
   readonly durationMs: number

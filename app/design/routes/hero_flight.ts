@@ -1,6 +1,6 @@
+import { clamp } from '../motion/interpolate.ts'
 import { easeInOutCubic } from '../motion/motion.ts'
 import {
-  clamp,
   enlarge,
   fitPage,
   frameBetween,

@@ -1,4 +1,5 @@
 import type { Rect } from '../controls/chip_rects.ts'
+import { clamp } from '../motion/interpolate.ts'
 
 /** How the corners and the shadow of something look that a page opens out of. */
 export interface HeroShape {
@@ -62,8 +63,4 @@ export function enlarge(frame: HeroFrame, page: Rect): HeroFrame {
     shadowOffset: frame.shadowOffset * scale,
     shadowOpacity: frame.shadowOpacity,
   }
-}
-
-export function clamp(value: number, lowest = 0, highest = 1): number {
-  return Math.min(Math.max(value, lowest), highest)
 }

@@ -1,6 +1,6 @@
 import type { CDPSession } from 'puppeteer-core'
 import type { Cookie } from '../../../protocol/web_view/web_view.ts'
-import { deleteCookie, readAllCookies, readCookies, setCookie } from '../../views/cookies.ts'
+import { deleteCookie, readAllCookies, readCookies, setCookie, withoutDot } from '../../views/cookies.ts'
 import type { Caller, HostFamily } from '../family.ts'
 import { mayAsk } from '../sites.ts'
 
@@ -23,8 +23,6 @@ const ordinary = '0'
 const ofPrivate = '1'
 const policies = { lax: 'Lax', strict: 'Strict', no_restriction: 'None' } as const
 const policyTexts = { Lax: 'lax', Strict: 'strict', None: 'no_restriction' } as const
-
-const withoutDot = (domain: string) => domain.replace(/^\./, '').toLowerCase()
 
 function addressOf({ domain = '', path = '/', isSecure }: Cookie): string {
   return `http${isSecure ? 's' : ''}://${withoutDot(domain)}${path}`

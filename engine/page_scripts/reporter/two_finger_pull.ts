@@ -1,18 +1,17 @@
-import { type Finger, TwoFingerPull } from '../../../protocol/two_finger_pull.ts'
+import { fingersOf, TwoFingerPull, touchPhases } from '../../../protocol/two_finger_pull.ts'
 import { report } from '../world.ts'
 import { hasOwnGesture } from './own_gesture.ts'
 
 const pull = new TwoFingerPull()
-const phases = { touchstart: 'down', touchmove: 'move', touchend: 'up', touchcancel: 'cancel' } as const
 
 /** Two fingers that draw the browser's own panel down over the page. */
 export function reportTwoFingerPull(event: TouchEvent): void {
   const { touches, timeStamp } = event
-  const type = event.type as keyof typeof phases
+  const type = event.type as keyof typeof touchPhases
   if (type === 'touchstart') holdStill()
   const fingers = fingersOf(event)
   const isForPage = type === 'touchstart' && touches.length === 2 && hasOwnGesture(event)
-  const told = isForPage ? pull.giveUp() : pull.follow(phases[type], fingers, timeStamp)
+  const told = isForPage ? pull.giveUp() : pull.follow(touchPhases[type], fingers, timeStamp)
   if (told) report('pull', told)
   if (touches.length === 0) removeEventListener('touchmove', hold, true)
 }
@@ -36,8 +35,4 @@ function hold(event: TouchEvent): void {
 /** Not prevented by the page. */
 export function isHeldByPull(event: Event): boolean {
   return heldEvents.has(event)
-}
-
-function fingersOf({ touches }: TouchEvent): Finger[] {
-  return Array.from(touches, ({ identifier: id, screenX: x, screenY: y }) => ({ id, x, y }))
 }

@@ -1,3 +1,5 @@
+import { clamp } from '../../../design/motion/interpolate.ts'
+
 /** Of the way from the pill to the whole window. */
 export const halfOpen = 0.58
 
@@ -30,7 +32,7 @@ export class SheetShape {
   }
 
   at(value: number) {
-    const half = within(value / halfOpen)
+    const half = clamp(value / halfOpen)
     const full = pastHalf(value)
     return {
       height:
@@ -65,7 +67,7 @@ export class SheetShape {
 
 /** How far the sheet is on its way from half the window to all of it. */
 export function pastHalf(value: number): number {
-  return within((value - halfOpen) / (1 - halfOpen))
+  return clamp((value - halfOpen) / (1 - halfOpen))
 }
 
 const fling = 700
@@ -75,8 +77,4 @@ export function restAfter(value: number, pixelsPerSecond: number): number {
   if (pixelsPerSecond < -fling) return 1
   if (pixelsPerSecond > fling || value < 0.29) return 0
   return value > 0.79 ? 1 : halfOpen
-}
-
-function within(value: number): number {
-  return Math.min(Math.max(value, 0), 1)
 }

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
+import { clamp } from '../../../design/motion/interpolate.ts'
 import { PhysicalSpring, useAnimatedValue, useMotionStyle, useWhile } from '../../../design/motion/motion.ts'
 import { useBackHandler } from '../../../design/overlays/glass_modal_scope.ts'
 import { followDrag } from '../../../design/press/follow_drag.ts'
@@ -27,9 +28,9 @@ export function ConversationPageSheet({
   const isCovering = useWhile(position, (value) => value === 1)
   const sheet = useRef<HTMLDivElement>(null)
   const handle = useRef<HTMLDivElement>(null)
-  const belowStyle = useMotionStyle([position], (value) => ({ scale: 1 - 0.035 * within(value) }))
+  const belowStyle = useMotionStyle([position], (value) => ({ scale: 1 - 0.035 * clamp(value) }))
   const sheetStyle = useMotionStyle([position], (value) => {
-    const open = within(value)
+    const open = clamp(value)
     return {
       translate: `0 ${(1 - open) * 100}%`,
       scale: open === 1 ? 'none' : 0.88 + 0.12 * open,
@@ -62,7 +63,7 @@ export function ConversationPageSheet({
     return {
       canStart: () => isOpen,
       start: () => position.stop(),
-      moveBy: (distance: number) => position.set(within(position.value - distance / height)),
+      moveBy: (distance: number) => position.set(clamp(position.value - distance / height)),
       end(pixelsPerSecond: number) {
         const velocity = -pixelsPerSecond / height
         const opens = Math.abs(velocity) > 0.5 ? velocity > 0 : position.value > 0.65
@@ -94,8 +95,4 @@ export function ConversationPageSheet({
       </div>
     </div>
   )
-}
-
-function within(value: number): number {
-  return Math.min(Math.max(value, 0), 1)
 }

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
+import { clamp } from '../../../design/motion/interpolate.ts'
 import { useAnimatedValue, useMotionStyle, useWhile } from '../../../design/motion/motion.ts'
 import { followDrag } from '../../../design/press/follow_drag.ts'
 import { GlassSurface } from '../../../design/surface/GlassSurface.tsx'
@@ -21,9 +22,9 @@ export function ThreadSidebarDrawer({ isOpen, onClosed, drawer, children }: Thre
   const position = useAnimatedValue(isOpen ? 1 : 0)
   const isSeen = useWhile(position, (value) => value > 0) || isOpen
   const card = useRef<HTMLDivElement>(null)
-  const content = useMotionStyle([position], (value) => ({ left: `${within(value) * (width + gap)}px` }))
+  const content = useMotionStyle([position], (value) => ({ left: `${clamp(value) * (width + gap)}px` }))
   const mover = useMotionStyle([position], (value) => ({
-    translate: `${-(1 - within(value)) * (width + gap)}px`,
+    translate: `${-(1 - clamp(value)) * (width + gap)}px`,
   }))
   useEffect(() => {
     void position.springTo(isOpen ? 1 : 0, spring)
@@ -32,7 +33,7 @@ export function ThreadSidebarDrawer({ isOpen, onClosed, drawer, children }: Thre
   const drag = useEffectEvent(() => ({
     canStart: () => isOpen,
     start: () => position.stop(),
-    moveBy: (distance: number) => position.set(within(position.value + distance / width)),
+    moveBy: (distance: number) => position.set(clamp(position.value + distance / width)),
     end(pixelsPerSecond: number) {
       const velocity = pixelsPerSecond / width
       const closes = velocity < -0.5 || (position.value < 0.65 && velocity < 0.5)
@@ -58,8 +59,4 @@ export function ThreadSidebarDrawer({ isOpen, onClosed, drawer, children }: Thre
       )}
     </div>
   )
-}
-
-function within(value: number): number {
-  return Math.min(Math.max(value, 0), 1)
 }

@@ -1,4 +1,9 @@
-import { type Finger, type PullReport, TwoFingerPull } from '../../../../protocol/two_finger_pull.ts'
+import {
+  fingersOf,
+  type PullReport,
+  TwoFingerPull,
+  touchPhases,
+} from '../../../../protocol/two_finger_pull.ts'
 import { addTabPageService } from '../../../browser/tabs/page_services.ts'
 import { dismissGlassModal, showGlassModal } from '../../../design/overlays/overlay_stack.ts'
 import { store } from '../../../platform/store.ts'
@@ -37,17 +42,16 @@ addTabPageService(() => {
   }
 })
 
-const phases = { touchstart: 'down', touchmove: 'move', touchend: 'up', touchcancel: 'cancel' } as const
 const pull = new TwoFingerPull()
 
 let ending = new AbortController()
 
 /** On a page of our own. */
 function followTouch(event: TouchEvent): void {
-  const type = event.type as keyof typeof phases
+  const type = event.type as keyof typeof touchPhases
   if (type === 'touchstart') followFinger(event)
   const fingers = fingersOf(event)
-  const told = pull.follow(phases[type], fingers, event.timeStamp)
+  const told = pull.follow(touchPhases[type], fingers, event.timeStamp)
   if (told) quickQaSwipe.follow(told)
   if (fingers.length === 0) ending.abort()
 }
@@ -59,14 +63,10 @@ function followFinger({ target }: TouchEvent): void {
   // Only while a finger is down: whoever may hold the scrolling is asked before each of its steps.
   addEventListener('touchmove', hold, { passive: false, signal })
   // Of a finger whose place has gone from the document, nobody else hears.
-  for (const type of Object.keys(phases).slice(1))
+  for (const type of Object.keys(touchPhases).slice(1))
     target?.addEventListener(type, followTouch as EventListener, { passive: true, signal })
 }
 
 function hold(event: TouchEvent): void {
   if (event.cancelable && pull.holds(fingersOf(event))) event.preventDefault()
-}
-
-function fingersOf({ touches }: TouchEvent): Finger[] {
-  return Array.from(touches, ({ identifier: id, screenX: x, screenY: y }) => ({ id, x, y }))
 }

@@ -1,3 +1,5 @@
+import { clamp, mix } from '../../../design/motion/interpolate.ts'
+
 /** Places in the window bar, in pixels. `position` counts its entries: 2.5 lies between the third and the fourth. */
 interface BarState {
   /** What the entries take, once they have been measured. */
@@ -93,12 +95,4 @@ class EntryRow {
     const left = values[Math.floor(at)] as number
     return mix(left, values[Math.ceil(at)] as number, at % 1)
   }
-}
-
-function clamp(value: number, lowest: number, highest: number): number {
-  return Math.max(Math.min(value, highest), lowest)
-}
-
-function mix(from: number, to: number, progress: number): number {
-  return from + (to - from) * progress
 }

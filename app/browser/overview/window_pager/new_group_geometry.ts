@@ -1,3 +1,4 @@
+import { clamp, mix } from '../../../design/motion/interpolate.ts'
 import { easeOutCubic } from '../../../design/motion/motion.ts'
 import type { Size } from '../grid_geometry.ts'
 
@@ -43,12 +44,4 @@ export function keyboardLift(keyboardHeight: number): number {
 
 function pageRadius(windowWidth: number): number {
   return windowWidth < 600 ? 32 : 40
-}
-
-function clamp(value: number, lowest: number, highest: number): number {
-  return Math.min(Math.max(value, lowest), highest)
-}
-
-function mix(from: number, to: number, progress: number): number {
-  return from + (to - from) * progress
 }
