@@ -56,7 +56,9 @@ test('what features add to a menu stands in its place in both layouts', async (t
     const wanted = ['Show Reader', 'Page view', 'Find', 'Translate', '-', ...tools, '-', 'Website Settings']
     const found = async () => (await rows(window)).map((row) => row.replace(/^(Page view).*/, '$1'))
     await eventually(found, wanted)
-    await closeMenu(window)
+    // Nobody has set up a model, so the page stays as it is, and says why.
+    await press(window, 'browser-page-translate-action')
+    await window.waitForSelector('[data-testid="page-translation-no-model"]')
     await press(window, mainMenu, 'account')
     await window.waitForSelector('[data-testid="browser-account-overview-page"]')
     await press(window, 'browser-account-page-close')

@@ -52,7 +52,7 @@ export async function translatePage(tab: BrowserTabRuntime): Promise<void> {
   try {
     ensureAiEnabled()
     if (!store.get(agentSettingsProvider)?.models.length) await loadAiSettings()
-    if (store.get(agentSettingsProvider)?.models.length === 0) return openAiSettings()
+    if (store.get(agentSettingsProvider)?.models.length === 0) return tellOfMissingModel(tab.id)
     const known = store.get(translatedTabs).get(tab.id)?.translation
     const translation = known ?? listenTo(tab, page)
     update(tab.id, 'waiting', translation)
@@ -64,6 +64,13 @@ export async function translatePage(tab: BrowserTabRuntime): Promise<void> {
     take(tab.id)?.end()
     await presentActionError(error, currentTranslations().browser.desktopChrome.controlCenter.translate)
   }
+}
+
+function tellOfMissingModel(tabId: string): void {
+  const text = pair('翻译页面需要 AI 模型', 'Translating needs an AI model')
+  const label = currentTranslations().notebookDetail.conversationEmptyConfigure
+  const action = { label, testId: 'page-translation-set-up', onPressed: () => void openAiSettings() }
+  notices.set(tabId, showBrowserToast(Languages, text, { testId: 'page-translation-no-model', action }))
 }
 
 /** Somebody wants nothing more to be asked of a model. */
