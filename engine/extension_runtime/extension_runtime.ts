@@ -441,6 +441,7 @@ export class ExtensionRuntime {
       const all = [
         this.#issues,
         this.#loaded,
+        this.#rights,
         this.#known,
         this.#due,
         this.#beginnings,

@@ -109,37 +109,34 @@ export class ViewUserScripts {
 
   async #renew(): Promise<boolean> {
     const { address } = this.#view
-    const url = withoutFragment(address)
     const wanted = await this.#runsFor(address)
-    const running = this.#document?.scripts.filter(({ isOff }) => !isOff).map(({ run }) => run) ?? []
-    const gone = running.filter((run) => !wanted.some((other) => isSame(run, other)))
-    const come = wanted.filter((run) => !running.some((other) => isSame(run, other)))
+    const change = changeBetween(this.#running, wanted)
+    const { gone, come } = change
     if (gone.some(({ adapts }) => adapts !== 'styles') || come.some(({ adapts }) => !adapts)) return false
-    for (const run of gone) await this.#document?.switchStyles(run, false)
-    for (const run of come)
-      if (!(await this.#document?.switchStyles(run, true))) await this.#runLate(this.#documentId, url, [run])
+    await this.#switch(change, address)
     return true
   }
 
   /** The page has gone on to another of its addresses, such as its sign-in, where nothing may adapt it. */
   async #followStep(): Promise<void> {
     const { address } = this.#view
-    const url = withoutFragment(address)
     this.#isProtected = protectedPageKind(address) !== undefined
-    const wanted = (await this.#runsFor(address)).filter(({ adapts }) => adapts)
-    const running = this.#document?.scripts.filter(({ run, isOff }) => run.adapts && !isOff) ?? []
-    const gone = running.flatMap(({ run }) => (wanted.some((other) => isSame(run, other)) ? [] : run))
-    if (gone.some(({ adapts }) => adapts === 'all')) {
-      await this.#view.session.send('Page.reload')
-      return
-    }
+    const wanted = await this.#runsFor(address)
+    const isAdapting = ({ adapts }: UserScriptRun) => !!adapts
+    const change = changeBetween(this.#running.filter(isAdapting), wanted.filter(isAdapting))
+    if (change.gone.some(({ adapts }) => adapts === 'all')) await this.#view.session.send('Page.reload')
+    else await this.#switch(change, address)
+  }
+
+  get #running(): readonly UserScriptRun[] {
+    return this.#document?.scripts.flatMap(({ run, isOff }) => (isOff ? [] : run)) ?? []
+  }
+
+  async #switch({ gone, come }: Change, address: string): Promise<void> {
     for (const run of gone) await this.#document?.switchStyles(run, false)
-    for (const run of wanted)
-      if (
-        !running.some((other) => isSame(run, other.run)) &&
-        !(await this.#document?.switchStyles(run, true))
-      )
-        await this.#runLate(this.#documentId, url, [run])
+    for (const run of come)
+      if (!(await this.#document?.switchStyles(run, true)))
+        await this.#runLate(this.#documentId, withoutFragment(address), [run])
   }
 
   async #runsFor(address: string): Promise<readonly UserScriptRun[]> {
@@ -386,6 +383,18 @@ export class ViewUserScripts {
     // Its own world goes with the document, so nothing of it reaches the next one.
     const contextId = await context
     await this.#view.session.send('Runtime.evaluate', { expression, ...(!isInPage && { contextId }) })
+  }
+}
+
+interface Change {
+  readonly gone: readonly UserScriptRun[]
+  readonly come: readonly UserScriptRun[]
+}
+
+function changeBetween(running: readonly UserScriptRun[], wanted: readonly UserScriptRun[]): Change {
+  return {
+    gone: running.filter((run) => !wanted.some((other) => isSame(run, other))),
+    come: wanted.filter((run) => !running.some((other) => isSame(run, other))),
   }
 }
 
