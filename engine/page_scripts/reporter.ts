@@ -8,7 +8,6 @@ import {
   reportLeaving,
   stopExternalLinks,
 } from './reporter/departures.ts'
-
 import { followHead, reportFullscreen, reportNavigation } from './reporter/document_state.ts'
 import { watchOverListeners } from './reporter/erased_listeners.ts'
 import './reporter/first_sight.ts'

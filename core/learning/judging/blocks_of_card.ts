@@ -176,3 +176,10 @@ export function windowsOf(section: SectionContent): readonly (readonly ActivityB
     })
     .filter((window) => window.length > 0)
 }
+
+/** None for a card of a follow-up. */
+export function windowWith(section: SectionContent, blockId: string): number | undefined {
+  const windows = windowsOf(section)
+  const index = windows.findIndex((window) => window.some(({ id }) => id === blockId))
+  return index < 0 ? undefined : index
+}

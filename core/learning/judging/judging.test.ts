@@ -19,9 +19,9 @@ import {
   newStudyState,
   progressOf,
   reviewDueMs,
-  sectionWindow,
   submitSignal,
 } from './study_state.ts'
+import { sectionWindow } from './study_windows.ts'
 
 const card = ConceptCard.parse({
   title: '认知负荷',

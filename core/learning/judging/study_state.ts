@@ -16,7 +16,7 @@ import {
   blocksOfSection,
   buildConceptLessonBlocks,
   type SectionContent,
-  windowsOf,
+  windowWith,
 } from './blocks_of_card.ts'
 import { type ActivityGrade, gradeAnswer, isGraded, isSaidOtherwise } from './grade_answer.ts'
 import type { CardOutcome } from './judge_activity.ts'
@@ -177,7 +177,7 @@ function withSettled(state: ConceptStudyState, followup: SectionFollowup): Conce
   return around ? withSettled(settled, around) : settled
 }
 
-const followupWith = ({ followups }: Pick<ConceptStudyState, 'followups'>, blockId: string) =>
+export const followupWith = ({ followups }: Pick<ConceptStudyState, 'followups'>, blockId: string) =>
   followups.find(({ items }) => items.some(({ id }) => id === blockId))
 
 /**
@@ -379,13 +379,6 @@ export function withClosedTriggers(
   }
 }
 
-/** Behind a window that is done comes the next one that isn't, and after the last what was left out before. */
-export function windowToGoOn(section: SectionContent, state: ConceptStudyState): number {
-  const windows = windowsOf(section)
-  const open = windows.flatMap((window, at) => (window.every(({ id }) => isSettled(state, id)) ? [] : [at]))
-  return open.find((at) => at >= state.windowCursor) ?? open[0] ?? windows.length - 1
-}
-
 /**
  * Whoever answers a card of another window goes on there, whatever was left out before. One that only came up to be
  * reviewed leads nowhere else.
@@ -399,35 +392,6 @@ function cursorAfter(
   const isFading = missed.length === 0 && (reviewDueMs(state) ?? nowMs + 1) <= nowMs
   const isReview = isFading || missed.includes(blockId)
   return (isReview ? undefined : windowWith(section, blockId)) ?? state.windowCursor
-}
-
-/** None for a card of a follow-up. */
-export function windowWith(section: SectionContent, blockId: string): number | undefined {
-  const windows = windowsOf(section)
-  const index = windows.findIndex((window) => window.some(({ id }) => id === blockId))
-  return index < 0 ? undefined : index
-}
-
-/** In the order of the section. Where only a follow-up was wrong, its card settles it. */
-export function cardsToReview(section: SectionContent, state: ConceptStudyState): readonly string[] {
-  const cardBehind = (blockId: string): string => {
-    const followup = followupWith(state, blockId)
-    return followup ? cardBehind(followup.triggerBlockId) : blockId
-  }
-  const missed = new Set(state.blocksNeedingReview.map(cardBehind))
-  return blocksOfSection(section).flatMap(({ id }) => (missed.has(id) ? [id] : []))
-}
-
-/** Right once, and not wrong since. */
-export function isSettled(
-  { completedBlocks, blocksNeedingReview }: ConceptStudyState,
-  blockId: string,
-): boolean {
-  return completedBlocks.includes(blockId) && !blocksNeedingReview.includes(blockId)
-}
-
-function shareDone(window: readonly ActivityBlock[], { completedBlocks }: ConceptStudyState): number {
-  return window.filter(({ id }) => completedBlocks.includes(id)).length / window.length
 }
 
 export function withQualityFeedback(
@@ -445,7 +409,7 @@ export function leaveSection(state: ConceptStudyState): ConceptStudyState {
   const needed = new Set([
     ...state.answers.slice(-keptAnswers),
     ...openTriggers(state),
-    ...state.answers.filter(({ submission }) => isBegun(state, submission.submissionId)),
+    ...state.answers.filter(({ submission }) => isFollowupBegun(state, submission.submissionId)),
   ])
   const answers = state.answers.filter((answer) => needed.has(answer))
   const known = new Set(answers.map(({ result }) => result.submissionId))
@@ -478,54 +442,15 @@ export function progressOf(
   return completedBlocks.length === 0 ? 'unstarted' : 'inProgress'
 }
 
-export interface SectionStreamWindow {
-  readonly index: number
-  readonly count: number
-  readonly items: readonly ActivityBlock[]
-  /** From 0 to 1. Each window counts the same, however many cards it has. */
-  readonly progress: number
-  /** Those with cards that nobody has answered yet. */
-  readonly openWindows: readonly number[]
-  readonly cardsToReview: readonly { readonly windowIndex: number; readonly blockId: string }[]
-  /** Answers that ask for a follow-up that nobody has begun. */
-  readonly pendingFollowups: readonly Pick<SectionFollowup, 'triggerBlockId' | 'triggerSubmissionId'>[]
-}
-
-/** Without an index, the one that the person has come to. */
-export function sectionWindow(
-  section: SectionContent,
-  state: ConceptStudyState,
-  index = windowToGoOn(section, state),
-): SectionStreamWindow {
-  const windows = windowsOf(section)
-  const answered = new Set([...state.completedBlocks, ...state.blocksNeedingReview])
-  const isOpen = (window: readonly ActivityBlock[]) => window.some(({ id }) => !answered.has(id))
-  const missed = cardsToReview(section, state)
-  return {
-    index,
-    count: windows.length,
-    items: windows[index] ?? refuseContent('窗口超出范围'),
-    progress: windows.reduce((sum, window) => sum + shareDone(window, state), 0) / windows.length,
-    openWindows: windows.flatMap((window, at) => (isOpen(window) ? [at] : [])),
-    cardsToReview: missed.map((id) => ({ windowIndex: windowWith(section, id) ?? 0, blockId: id })),
-    pendingFollowups: openTriggers(state)
-      .filter(({ submission }) => !isBegun(state, submission.submissionId))
-      .map(({ blockId, submission }) => ({
-        triggerBlockId: blockId,
-        triggerSubmissionId: submission.submissionId,
-      })),
-  }
-}
-
 /** Only the last answer to a card counts: whoever has tried it again has one question about it, or none. */
-function openTriggers({ answers, closedTriggers }: ConceptStudyState): readonly JudgedAnswer[] {
+export function openTriggers({ answers, closedTriggers }: ConceptStudyState): readonly JudgedAnswer[] {
   const last = new Map(answers.map((answer) => [answer.blockId, answer]))
   return [...last.values()].filter(
     ({ result }) => asksForFollowup(result) && !closedTriggers.includes(result.submissionId),
   )
 }
 
-const isBegun = ({ followups }: ConceptStudyState, submissionId: string) =>
+export const isFollowupBegun = ({ followups }: ConceptStudyState, submissionId: string) =>
   followups.some(({ triggerSubmissionId }) => triggerSubmissionId === submissionId)
 
 export function asksForFollowup({ feedback: { nextAction } }: SignalResult): boolean {

@@ -130,39 +130,43 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
       stand(above)
       continue
     }
-    const title = text
-      .replace(/\s+/g, ' ')
-      .replace(/^\d{1,2}(?: ?\. ?\d{1,2})+/, (number) => number.replaceAll(' ', ''))
-      .replace(aroundTitle, '')
-      .replace(/^([^“]*)”|“([^”]*)$/, '$1$2')
-      .replace(/^(\p{Script=Han}) +(\p{Script=Han})$/u, '$1$2')
-      .replace(numberOfFigure, '')
-      .replace(page === undefined ? partOfParts : partOfSlides, '')
-      .trim()
-    const goesOn = continued.test(title) || (page !== undefined && isAlike(title, open.at(-1)?.title))
-    if (level !== undefined && open.length > 0 && goesOn) continue
-    if (
-      level !== undefined &&
-      !(open.length > 0 && (label.test(title) || (page !== undefined && isExample(title, open.at(-1))))) &&
-      !isText(title) &&
-      (isDiary || !isDate.test(title)) &&
-      !isOpen(title, named[at + 1])
-    ) {
-      if (isHeadingAlone && above.length < open.length) add(headingAlone(headings, page))
-      // A slide may show the name of its part again.
-      const known = above.findIndex((other) => other.title.toLowerCase() === title.toLowerCase())
-      stand([
-        ...(known < 0 ? above : above.slice(0, known)),
-        { level, title: title.slice(0, longestHeading) },
-      ])
-      isHeadingAlone = true
-      continue
+    if (level !== undefined) {
+      const isOnPage = page !== undefined
+      const title = titleIn(text, isOnPage)
+      const last = open.at(-1)
+      if (last && (continued.test(title) || (isOnPage && isAlike(title, last.title)))) continue
+      const belongsToLast = last && (label.test(title) || (isOnPage && isExample(title, last)))
+      const isNoTitle = isText(title) || (isDate.test(title) && !isDiary) || isOpen(title, named[at + 1])
+      if (!belongsToLast && !isNoTitle) {
+        if (isHeadingAlone && above.length < open.length) add(headingAlone(headings, page))
+        // A slide may show the name of its part again.
+        const known = above.findIndex((other) => other.title.toLowerCase() === title.toLowerCase())
+        stand([
+          ...(known < 0 ? above : above.slice(0, known)),
+          { level, title: title.slice(0, longestHeading) },
+        ])
+        isHeadingAlone = true
+        continue
+      }
     }
     isHeadingAlone = false
     for (const piece of piecesOf(text)) add({ headings, page, area, text: piece })
   }
   if (isHeadingAlone) add(headingAlone(headings, blocks.at(-1)?.page))
   return passages
+}
+
+/** Without what only stands around its words. */
+function titleIn(text: string, isOnPage: boolean): string {
+  return text
+    .replace(/\s+/g, ' ')
+    .replace(/^\d{1,2}(?: ?\. ?\d{1,2})+/, (number) => number.replaceAll(' ', ''))
+    .replace(aroundTitle, '')
+    .replace(/^([^“]*)”|“([^”]*)$/, '$1$2')
+    .replace(/^(\p{Script=Han}) +(\p{Script=Han})$/u, '$1$2')
+    .replace(numberOfFigure, '')
+    .replace(isOnPage ? partOfSlides : partOfParts, '')
+    .trim()
 }
 
 const longestHeading = 200
@@ -173,8 +177,8 @@ const label =
 /** On slides and in scripts it stands below what it shows, unless it is one of many. */
 const example =
   /^[(（]?(?:(?:an)?other|one more|more|extra|further|additional|modified|worked)?[)）]? ?(?:examples?|exercises?|class ?work|home ?work)(?: ?\d[\d.]*)?(?: ?[(（][^)）]{0,12}[)）])?$/i
-const isExample = (title: string, above: { readonly title: string } | undefined) =>
-  example.test(title) && above !== undefined && !/example|exercise/i.test(above.title)
+const isExample = (title: string, above: { readonly title: string }) =>
+  example.test(title) && !/example|exercise/i.test(above.title)
 /** A slide may be called after its picture. */
 const numberOfFigure = /^(?:figure|fig\.|图) ?\d[\d.-]*\s?[:：]\s*(?=\S{2})/i
 /** A long topic has several slides, with the same title and a number. */
@@ -187,7 +191,7 @@ const partOfSlides = new RegExp(
 /** With what the slide before is about. */
 const continued = /^[(（]?(?:cont(?:inued|['’]d)\.?|续|接上页)[)）]?$/i
 /** "Error" and "Errors" on the next slide. */
-const isAlike = (title: string, last = '') => title === `${last}s` || last === `${title}s`
+const isAlike = (title: string, last: string) => title === `${last}s` || last === `${title}s`
 /** The first line of a sentence may stand there in large letters. */
 const isOpen = (title: string, next: Block | undefined) =>
   next?.level === undefined &&

@@ -5,7 +5,7 @@ import {
   type StudyDuration,
 } from '../../../protocol/learning/service.ts'
 import type { ReadableDb } from '../../runtime/database.ts'
-import { cardsToReview } from '../judging/study_state.ts'
+import { cardsToReview, placeOf } from '../judging/study_windows.ts'
 import { type NotebookRow, notebookRows } from '../store/notebooks.ts'
 import { bookOf, labelOf } from './book_label.ts'
 import { goalOf } from './learning_map.ts'
@@ -19,7 +19,6 @@ import {
   type StudiedUnit,
   sectionOf,
 } from './study_store.ts'
-import { placeOf } from './windows.ts'
 
 const minutesOf: Readonly<Record<StudyDuration, number>> = { short: 10, standard: 25, extended: 45 }
 const taskMinutes = 5

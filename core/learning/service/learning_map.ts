@@ -7,6 +7,7 @@ import {
   type SourceCredit,
 } from '../../../protocol/learning/service.ts'
 import type { ReadableDb } from '../../runtime/database.ts'
+import { placeOf } from '../judging/study_windows.ts'
 import { materialRows } from '../store/materials.ts'
 import { type NotebookRow, notebookRow } from '../store/notebooks.ts'
 import { type ConceptRow, conceptRows, hasUnitsByRule } from '../store/paths.ts'
@@ -20,7 +21,6 @@ import {
   type StudiedUnit,
   studiedUnitsOf,
 } from './study_store.ts'
-import { placeOf } from './windows.ts'
 import { wordsOfService } from './words_of_service.ts'
 
 export function notebookDetail(db: ReadableDb, notebookId: string): NotebookDetail {

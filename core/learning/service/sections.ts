@@ -6,20 +6,17 @@ import type {
 } from '../../../protocol/learning/blocks.ts'
 import type { CardSession, SectionWindow } from '../../../protocol/learning/service.ts'
 import type { Database, ReadableDb, WritableDb } from '../../runtime/database.ts'
-import type { SectionContent } from '../judging/blocks_of_card.ts'
+import { type SectionContent, windowWith } from '../judging/blocks_of_card.ts'
 import { dismissFollowups, prepareFollowup } from '../judging/followups.ts'
 import { gradeByModel, probeTask } from '../judging/grade_answer.ts'
 import {
   type ConceptStudyState,
-  isSettled,
   leaveSection,
-  sectionWindow,
   submitPlacement,
   submitSignal,
-  windowToGoOn,
-  windowWith,
   withQualityFeedback,
 } from '../judging/study_state.ts'
+import { isSettled, sectionWindow, windowToGoOn } from '../judging/study_windows.ts'
 import type { ModelJudge } from '../making/model_judge.ts'
 import { readStudy, storeStudy } from './study_store.ts'
 

@@ -171,11 +171,14 @@ export class KeptPageState {
     this.#left.take((left) => isSameStep(left, shown))
     if (!this.#isAnythingStored && !documents.some(hasContent)) return !this.#isAnswerToForm
     const { osVersion } = await readDeviceEnvironment()
-    const encode = () => encodePageState(url, { documents, isAnswer, left: this.#left.all })
-    let pageState = { ...encode(), captureOsVersion: osVersion }
+    const encode = () => ({
+      ...encodePageState(url, { documents, isAnswer, left: this.#left.all }),
+      captureOsVersion: osVersion,
+    })
+    let pageState = encode()
     while (pageState.stateBytes.length > longest.pageState && this.#left.all.length > 0) {
       this.#left.forgetOldest()
-      pageState = { ...encode(), captureOsVersion: osVersion }
+      pageState = encode()
     }
     if (pageState.stateBytes.length > longest.pageState) return false
     if (isSamePageState(this.#stored, pageState)) return !this.#isAnswerToForm
