@@ -178,16 +178,16 @@ export class VexlanWebViewController {
     if (!place || (place.width === this.#size.width && place.height === this.#size.height)) return
     const { width, height } = place
     this.#size = { width, height }
-    this.#call(pageViewCommands.resize, this.#size, undefined).catch(this.ignoreIfClosed)
+    this.callEngine(pageViewCommands.resize, this.#size, undefined).catch(this.ignoreIfClosed)
   }
 
   /** Whether it has told pages of this kind to come over safe connections alone, or the engine has always known it. */
   isStrictSite(host: string): Promise<boolean> {
-    return this.#call(pageViewCommands.isStrictSite, { host }, true)
+    return this.callEngine(pageViewCommands.isStrictSite, { host }, true)
   }
 
   async endDialogs(): Promise<void> {
-    await this.#call(pageViewCommands.endDialogs, {}, undefined)
+    await this.callEngine(pageViewCommands.endDialogs, {}, undefined)
   }
 
   /**
@@ -195,7 +195,9 @@ export class VexlanWebViewController {
    * once, a PNG.
    */
   async takePicture(): Promise<string | undefined> {
-    return pageLayer.takePicture(this.#element, () => this.#call(pageViewCommands.takePicture, {}, undefined))
+    return pageLayer.takePicture(this.#element, () =>
+      this.callEngine(pageViewCommands.takePicture, {}, undefined),
+    )
   }
 
   /** Gives the picture to the core, which stores it under this name when it is told to. */
@@ -203,14 +205,14 @@ export class VexlanWebViewController {
     const take = async () => {
       // Who asks hides the page now, and then it is drawn once more.
       await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))
-      return this.#call(pageViewCommands.handPictureToCore, { name }, false)
+      return this.callEngine(pageViewCommands.handPictureToCore, { name }, false)
     }
     return (await pageLayer.takePicture(this.#element, take)) ?? false
   }
 
   /** The certificate of the server whose page is shown. */
   async getCertificate(): Promise<SslCertificate | undefined> {
-    return this.#call(pageViewCommands.getCertificate, {}, undefined)
+    return this.callEngine(pageViewCommands.getCertificate, {}, undefined)
   }
 
   /** Pages themselves are not told that nobody vouches for their server. */
@@ -231,12 +233,12 @@ export class VexlanWebViewController {
     readonly event: UserScriptEvent
     readonly data: unknown
   }): Promise<void> {
-    await this.#call(pageViewCommands.tellInstalledScript, news, undefined)
+    await this.callEngine(pageViewCommands.tellInstalledScript, news, undefined)
   }
 
   /** Answers false when the page has to be loaded anew for what has changed. */
   renewInstalledScripts(): Promise<boolean> {
-    return this.#call(pageViewCommands.renewScripts, {}, true)
+    return this.callEngine(pageViewCommands.renewScripts, {}, true)
   }
 
   getSettings(): VexlanWebViewSettings {
@@ -248,7 +250,7 @@ export class VexlanWebViewController {
     const { pageZoom = 1 } = settings
     this.#settings = settings
     const zooming = pageZoom === before || this.#isClosed ? undefined : this.#events.zoom.set(pageZoom)
-    await Promise.all([this.#call(pageViewCommands.setSettings, { settings }, undefined), zooming])
+    await Promise.all([this.callEngine(pageViewCommands.setSettings, { settings }, undefined), zooming])
   }
 
   /** The engine has given the page another size: that of its site. */
@@ -256,7 +258,7 @@ export class VexlanWebViewController {
     if (pageZoom === (this.#settings.pageZoom ?? 1)) return
     this.#settings = { ...this.#settings, pageZoom }
     const details = { settings: this.#settings }
-    this.#call(pageViewCommands.setSettings, details, undefined).catch(this.ignoreIfClosed)
+    this.callEngine(pageViewCommands.setSettings, details, undefined).catch(this.ignoreIfClosed)
   }
 
   /** Gives the page the keyboard, as soon as it can hear it, or what covers it. */
@@ -293,19 +295,19 @@ export class VexlanWebViewController {
 
   /** To be told when Control is pressed elsewhere: the wheel means the size of the page then. */
   async takeZoomWheel(): Promise<void> {
-    await this.#call(pageViewCommands.takeZoomWheel, {}, undefined)
+    await this.callEngine(pageViewCommands.takeZoomWheel, {}, undefined)
   }
 
   /** Two fingers have moved apart by the factor, around a point of the window. */
   async pinch(factor: number, { x, y }: { readonly x: number; readonly y: number }): Promise<void> {
     const { left, top, width, height } = this.#element.getBoundingClientRect()
     const place = { x: (x - left) / width, y: (y - top) / height }
-    await this.#call(pageViewCommands.pinch, { factor, ...place }, undefined)
+    await this.callEngine(pageViewCommands.pinch, { factor, ...place }, undefined)
   }
 
   /** In a window of their own. */
   async openDeveloperTools(): Promise<void> {
-    await this.#call(pageViewCommands.openDeveloperTools, {}, undefined)
+    await this.callEngine(pageViewCommands.openDeveloperTools, {}, undefined)
   }
 
   placeCover(place: PagePlace | undefined): void {
@@ -342,7 +344,7 @@ export class VexlanWebViewController {
    */
   async loadUrl(request: URLRequest, silenceMs?: number): Promise<boolean> {
     if (!(await this.departure.toAddress(request.url))) return false
-    return this.#call(pageViewCommands.load, { request, silenceMs }, false)
+    return this.callEngine(pageViewCommands.load, { request, silenceMs }, false)
   }
 
   // Not the protocol's Page.reload: sent to a page view, it reloads our whole window.
@@ -352,7 +354,7 @@ export class VexlanWebViewController {
 
   /** Asks every server anew, whatever the cache holds. */
   async reloadFromOrigin(): Promise<void> {
-    await this.#call(pageViewCommands.skipCache, {}, undefined)
+    await this.callEngine(pageViewCommands.skipCache, {}, undefined)
     await this.reload()
   }
 
@@ -363,11 +365,20 @@ export class VexlanWebViewController {
     this.stopLoading()
     // Other tabs of the site may live in its process: they are lost only where nothing else helps.
     const ending = { patienceMs: confirmingMs, sparesOthers: false }
-    void this.#call(pageViewCommands.endBusyScript, ending, undefined).catch(this.ignoreIfClosed)
+    void this.callEngine(pageViewCommands.endBusyScript, ending, undefined).catch(this.ignoreIfClosed)
     const isFree = this.#events.hangWatch.untilAnswered().then(() => true)
     const isStuck = new Promise<boolean>((resolve) => setTimeout(resolve, endingMs, false))
     if (await Promise.race([isFree, isStuck])) this.#events.tellLost({ didCrash: true })
-    else await this.#call(pageViewCommands.terminate, {}, undefined)
+    else await this.callEngine(pageViewCommands.terminate, {}, undefined)
+  }
+
+  /** For a page that is about to be left: what it computes is not wanted any more. */
+  async endOwnScript(): Promise<void> {
+    await this.callEngine(
+      pageViewCommands.endBusyScript,
+      { patienceMs: confirmingMs, sparesOthers: true },
+      undefined,
+    )
   }
 
   stopLoading(): void {
@@ -384,7 +395,7 @@ export class VexlanWebViewController {
   async goToHistoryEntry(entryId: number): Promise<void> {
     const entry = this.lastHistoryUpdate?.history.list?.find((each) => each.entryId === entryId)
     if (await this.departure.toEntry(entry))
-      await this.#call(pageViewCommands.goToHistoryEntry, { entryId }, undefined)
+      await this.callEngine(pageViewCommands.goToHistoryEntry, { entryId }, undefined)
   }
 
   canGoBack(): boolean {
@@ -393,7 +404,7 @@ export class VexlanWebViewController {
 
   /** Tells the page how much of it the window's own screens cover. */
   async setObscuredContentInsets(insets: EdgeInsets): Promise<void> {
-    await this.#call(pageViewCommands.setObscuredContentInsets, { insets }, undefined)
+    await this.callEngine(pageViewCommands.setObscuredContentInsets, { insets }, undefined)
   }
 
   /** Room below the end of the page, so that it can be scrolled out from under what covers it. */
@@ -413,7 +424,7 @@ export class VexlanWebViewController {
    * tells which of how many.
    */
   async findAll(find: string, { coveredBelow = 0 } = {}): Promise<void> {
-    await this.#call(pageViewCommands.findAll, { find, coveredBelow }, undefined)
+    await this.callEngine(pageViewCommands.findAll, { find, coveredBelow }, undefined)
   }
 
   /** Where the active match stands in the page's place, when it has just been shown. */
@@ -422,16 +433,16 @@ export class VexlanWebViewController {
   }
 
   async findNext(forward = true): Promise<void> {
-    await this.#call(pageViewCommands.findNext, { forward }, undefined)
+    await this.callEngine(pageViewCommands.findNext, { forward }, undefined)
   }
 
   async clearMatches(): Promise<void> {
-    await this.#call(pageViewCommands.clearMatches, {}, undefined)
+    await this.callEngine(pageViewCommands.clearMatches, {}, undefined)
   }
 
   /** Runs in our isolated world of the main frame. A script that fails gives null. */
   async evaluateJavascript(source: string): Promise<unknown> {
-    return this.#call(pageViewCommands.evaluateJavascript, { source }, null)
+    return this.callEngine(pageViewCommands.evaluateJavascript, { source }, null)
   }
 
   /** Runs the body of an asynchronous function whose parameters are the names given. */
@@ -439,7 +450,7 @@ export class VexlanWebViewController {
     functionBody: string,
     values: Readonly<Record<string, unknown>> = {},
   ): Promise<CallAsyncJavaScriptResult> {
-    return this.#call(
+    return this.callEngine(
       pageViewCommands.callAsyncJavaScript,
       { functionBody, arguments: values },
       { value: null },
@@ -458,16 +469,16 @@ export class VexlanWebViewController {
 
   /** Asks one of our scripts in a frame, the main one when none is named. */
   async askPage(name: string, value?: unknown, frameId?: string): Promise<unknown> {
-    return this.#call(pageViewCommands.askPage, { name, value, frameId }, undefined)
+    return this.callEngine(pageViewCommands.askPage, { name, value, frameId }, undefined)
   }
 
   /** The script runs from the next document on. */
   async addUserScript(userScript: UserScript): Promise<void> {
-    await this.#call(pageViewCommands.addUserScript, { userScript }, undefined)
+    await this.callEngine(pageViewCommands.addUserScript, { userScript }, undefined)
   }
 
   async removeUserScriptsByGroupName(groupName: string): Promise<void> {
-    await this.#call(pageViewCommands.removeUserScriptsByGroupName, { groupName }, undefined)
+    await this.callEngine(pageViewCommands.removeUserScriptsByGroupName, { groupName }, undefined)
   }
 
   /** Takes the page away for good. Whatever is still under way ends without a word. */
@@ -488,26 +499,8 @@ export class VexlanWebViewController {
     void callHost(pageViewCommands.close, { viewId: this.id })
   }
 
-  /** For a page that is about to be left: what it computes is not wanted any more. */
-  async endOwnScript(): Promise<void> {
-    await this.#call(
-      pageViewCommands.endBusyScript,
-      { patienceMs: confirmingMs, sparesOthers: true },
-      undefined,
-    )
-  }
-
-  /** For the commands that a feature has of its own. On a closed view it does nothing and gives the value given. */
-  callEngine<T extends { readonly viewId: number }, G>(
-    command: ChannelMethod<T, G>,
-    details: Omit<T, 'viewId'>,
-    whenClosed: G,
-  ): Promise<G> {
-    return this.#call(command, details, whenClosed)
-  }
-
   /** A command that waits until the engine has the view. On a closed view it does nothing and gives the value given. */
-  async #call<T extends { readonly viewId: number }, G>(
+  async callEngine<T extends { readonly viewId: number }, G>(
     command: ChannelMethod<T, G>,
     details: Omit<T, 'viewId'>,
     whenClosed: G,
