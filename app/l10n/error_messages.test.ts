@@ -18,9 +18,10 @@ import {
   PreferenceError,
   SyncError,
 } from '../../protocol/errors.ts'
-import { CommonErrorKind, CoreFault, type NativeFault } from '../../protocol/faults.ts'
+import { CommonErrorKind, CoreFault } from '../../protocol/faults.ts'
 import { noKeyHere } from '../../protocol/provider_address.ts'
 import { OperationError } from '../../protocol/wire/wire.ts'
+import { testFault } from '../../tests/test_fault.ts'
 import { CoreEndedError } from '../core_bridge/runtime/core_link.ts'
 import { FormatError } from '../platform/format_error.ts'
 import { StateError } from '../platform/state_error.ts'
@@ -29,20 +30,7 @@ import { setAppLocale } from './l10n.ts'
 
 before(() => setAppLocale('en'))
 
-const fault: NativeFault = {
-  faultId: '0'.repeat(32),
-  kind: 'error',
-  file: 'core',
-  line: 1,
-  target: 'core',
-  timestampMs: 0,
-  frames: [],
-  images: [],
-  stackTruncated: false,
-  unmappedAddresses: [],
-  threadId: '1',
-  spans: [],
-}
+const fault = testFault()
 const why = { field0: ' why ' }
 
 function describesEach(title: string, cases: readonly [error: unknown, message: string][]): void {

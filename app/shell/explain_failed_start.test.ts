@@ -1,30 +1,14 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { ClientSchemaMigrationError, InitError } from '../../protocol/errors.ts'
-import type { NativeFault } from '../../protocol/faults.ts'
 import { OperationError } from '../../protocol/wire/wire.ts'
+import { testFault } from '../../tests/test_fault.ts'
 import { CoreEndedError } from '../core_bridge/runtime/core_link.ts'
 import { explainFailedStart } from './explain_failed_start.ts'
 
 const failedWith = (errorCode: number) => {
   const message = 'database or disk is full'
-  const fault: NativeFault = {
-    faultId: '',
-    kind: 'error',
-    file: '',
-    line: 0,
-    target: '',
-    timestampMs: 0,
-    frames: [],
-    images: [],
-    stackTruncated: false,
-    unmappedAddresses: [],
-    reason: message,
-    errorCode,
-    threadId: '1',
-    spans: [],
-  }
-  return InitError.of.database({ message, fault })
+  return InitError.of.database({ message, fault: { ...testFault(message), errorCode } })
 }
 const failedMigration = ClientSchemaMigrationError.of.execute({ version: 3, message: 'no such table' })
 

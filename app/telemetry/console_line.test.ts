@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { BrowserError, InitError } from '../../protocol/errors.ts'
-import { CommonErrorKind, CoreFault, type NativeFault } from '../../protocol/faults.ts'
+import { CommonErrorKind, CoreFault } from '../../protocol/faults.ts'
 import { logRecord } from '../../protocol/log/log_record.ts'
 import { OperationError } from '../../protocol/wire/wire.ts'
+import { testFault } from '../../tests/test_fault.ts'
 import { consoleLine, printedLine } from './console_line.ts'
 import { logErrorText } from './log_error_text.ts'
 
@@ -20,27 +21,15 @@ test('the console takes one line for a record, and hears nothing that an error q
 })
 
 test('an error of the core is told by the reason it gives', () => {
-  const fault = (reason?: string): NativeFault => ({
-    faultId: '0'.repeat(32),
-    kind: 'error',
-    file: 'core',
-    line: 1,
-    target: 'core',
-    timestampMs: 0,
-    frames: [],
-    images: [],
-    stackTruncated: false,
-    unmappedAddresses: [],
-    reason,
-    threadId: '1',
-    spans: [],
-  })
   const kind = CommonErrorKind.of.network({ field0: 'offline' })
   const notFound = (reason?: string) =>
-    BrowserError.of.notFound({ entity: 'tab', id: '7', fault: fault(reason) })
+    BrowserError.of.notFound({ entity: 'tab', id: '7', fault: testFault(reason) })
   const cases: [error: unknown, text: string | RegExp][] = [
-    [new OperationError(CoreFault, { kind, fault: fault('no route') }), 'no route'],
-    [InitError.of.common({ field0: { kind, fault: fault() } }), 'CommonErrorKind.network(field0: offline)'],
+    [new OperationError(CoreFault, { kind, fault: testFault('no route') }), 'no route'],
+    [
+      InitError.of.common({ field0: { kind, fault: testFault() } }),
+      'CommonErrorKind.network(field0: offline)',
+    ],
     [new OperationError(BrowserError, notFound('closed')), 'closed'],
     [new OperationError(BrowserError, notFound()), /^BrowserError\.notFound\(entity: tab, id: 7/],
     [new TypeError('bad'), 'TypeError: bad'],

@@ -1,24 +1,12 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { AuthError, BrowserError, SyncError } from '../../../protocol/errors.ts'
-import { CommonErrorKind, CoreFault, type NativeFault } from '../../../protocol/faults.ts'
+import { CommonErrorKind, CoreFault } from '../../../protocol/faults.ts'
 import { OperationError } from '../../../protocol/wire/wire.ts'
+import { testFault } from '../../../tests/test_fault.ts'
 import { coreErrorOf } from './core_errors.ts'
 
-const fault: NativeFault = {
-  faultId: '0'.repeat(32),
-  kind: 'error',
-  file: 'core',
-  line: 1,
-  target: 'core',
-  timestampMs: 0,
-  frames: [],
-  images: [],
-  stackTruncated: false,
-  unmappedAddresses: [],
-  threadId: '1',
-  spans: [],
-}
+const fault = testFault()
 const coreFault: CoreFault = { kind: CommonErrorKind.of.network({ field0: 'offline' }), fault }
 const common = AuthError.of.common({ field0: coreFault })
 
