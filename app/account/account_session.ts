@@ -7,6 +7,7 @@ import {
   type ClientAccountState,
   type ExternalIdentity,
 } from '../../protocol/account.ts'
+import { SerialTaskChain } from '../core_bridge/runtime/serial_task_chain.ts'
 import { StateError } from '../platform/misuse.ts'
 import { store } from '../platform/store.ts'
 import { logWarning } from '../telemetry/app_logger.ts'
@@ -42,7 +43,7 @@ export class AccountSessionController {
   readonly #replaced = new Set<() => void>()
   readonly #doubted = new Set<() => void>()
   readonly #expired = new Set<() => void>()
-  #lastTransition: Promise<unknown> = Promise.resolve()
+  readonly #transitions = new SerialTaskChain()
   #waiting = 0
   /** Grows whenever the person gives up what is under way. */
   #givenUp = 0
@@ -95,9 +96,7 @@ export class AccountSessionController {
       }
     }
     if (this.#waiting++ === 0) this.#change({ transitionRunning: true })
-    const transition = this.#lastTransition.then(run)
-    this.#lastTransition = transition.catch(() => {})
-    return transition
+    return this.#transitions.add(run)
   }
 
   restore(): Promise<void> {

@@ -1,4 +1,5 @@
 import { Book, Bookmark, BookmarkCheck } from 'lucide-react'
+import { SerialTaskChain } from '../../core_bridge/runtime/serial_task_chain.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
 import { currentTranslations, pair } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
@@ -41,15 +42,14 @@ export async function toggleActivePageBookmark(): Promise<void> {
   } else showBrowserToast(Bookmark, bookmarkRemoved)
 }
 
-let saving: Promise<unknown> = Promise.resolve()
+const saves = new SerialTaskChain()
 
 /**
  * A key that is pressed twice by mistake takes nothing away: not the bookmark, its name or its folder. On a slow disk the
  * second press comes while the first one is still at work.
  */
 export function saveActivePage(): Promise<unknown> {
-  saving = saving.catch(() => {}).then(saveUnlessSaved)
-  return saving
+  return saves.add(saveUnlessSaved)
 }
 
 async function saveUnlessSaved(): Promise<void> {

@@ -8,15 +8,24 @@ interface Task<T> {
 export class SerialTaskChain {
   #tail: Promise<unknown> = Promise.resolve()
 
+  /** Ends with the last task there is by now. */
+  get ended(): Promise<unknown> {
+    return this.#tail
+  }
+
+  add<T>(task: () => Promise<T>): Promise<T> {
+    const result = this.#tail.then(task)
+    this.#tail = result.catch(() => {})
+    return result
+  }
+
   /** Answers nothing when the work was no longer wanted when its turn came. */
   run<T>(task: Task<T>): Promise<T | undefined> {
-    const result = this.#tail.then(async () => {
+    return this.add(async () => {
       if (!task.isCurrent()) return undefined
       await frameDrawn()
       return task.isCurrent() ? task.run() : undefined
     })
-    this.#tail = result.catch(() => {})
-    return result
   }
 }
 

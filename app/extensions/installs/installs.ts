@@ -1,5 +1,6 @@
 import { atom } from 'jotai'
 import type { InstalledWebExtension } from '../../../protocol/extensions.ts'
+import { SerialTaskChain } from '../../core_bridge/runtime/serial_task_chain.ts'
 import { store } from '../../platform/store.ts'
 import { fetchPackage, installPackage } from '../installed/install_package.ts'
 import {
@@ -45,12 +46,10 @@ const stops = new Map<string, AbortController>()
 const succeededMs = 2400
 const failedMs = 8000
 /** One after the other, as two packages of one extension would be in each other's way. */
-let lastInstall: Promise<unknown> = Promise.resolve()
+const turns = new SerialTaskChain()
 
 export function installInTurn<T>(install: () => Promise<T>): Promise<T> {
-  const work = lastInstall.then(install)
-  lastInstall = work.catch(() => {})
-  return work
+  return turns.add(install)
 }
 
 export function isUnderWay(install: WorkspaceExtensionInstall | undefined): boolean {

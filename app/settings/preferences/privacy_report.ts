@@ -1,15 +1,16 @@
 import { type OperationResult, throwFailure } from '../../core_bridge/runtime/repository_support.ts'
+import { SerialTaskChain } from '../../core_bridge/runtime/serial_task_chain.ts'
 import { onClearLocalData } from '../../platform/local_data.ts'
 import { loadPreferenceValue, preferenceStore, resetPreference, savePreference } from './preference_store.ts'
 import { blockedInLastDay, type PrivacyReportHistory, recordSample } from './privacy_report_history.ts'
 
 let load: Promise<OperationResult<PrivacyReportHistory>> | undefined
-let lastUpdate: Promise<unknown> = Promise.resolve()
+const updates = new SerialTaskChain()
 
 /** Loaded once for all. With every sample recorded before it was asked for; none when it can't be read. */
 export async function loadPrivacyReportHistory(): Promise<PrivacyReportHistory | undefined> {
   load ??= loadPreferenceValue('privacyReportHistory')
-  const [{ outcome }] = await Promise.all([load, lastUpdate])
+  const [{ outcome }] = await Promise.all([load, updates.ended])
   return outcome === 'success' ? preferenceStore.read('privacyReportHistory') : undefined
 }
 
@@ -33,24 +34,15 @@ export function forgetBlockedTrackers(sinceMs: number): Promise<void> {
   }))
 }
 
-/** One after the other. */
 function update(change: (history: PrivacyReportHistory) => PrivacyReportHistory): Promise<void> {
-  const previous = lastUpdate
-  const updated = (async () => {
-    load ??= loadPreferenceValue('privacyReportHistory')
-    await Promise.all([load, previous])
+  load ??= loadPreferenceValue('privacyReportHistory')
+  return updates.add(async () => {
+    await load
     await savePreference('privacyReportHistory', change(preferenceStore.read('privacyReportHistory')))
-  })()
-  lastUpdate = updated.catch(() => {})
-  return updated
+  })
 }
 
-onClearLocalData(() => {
-  const previous = lastUpdate
-  const clearing = previous.then(async () => throwFailure(await resetPreference('privacyReportHistory')))
-  lastUpdate = clearing.catch(() => {})
-  return clearing
-})
+onClearLocalData(() => updates.add(async () => throwFailure(await resetPreference('privacyReportHistory'))))
 
 /** The start page's card with the number of trackers blocked. */
 interface PrivacySummary {

@@ -1,4 +1,5 @@
 import { atom } from 'jotai'
+import { SerialTaskChain } from '../../core_bridge/runtime/serial_task_chain.ts'
 import { store } from '../../platform/store.ts'
 import { JsonFields } from './json_fields.ts'
 import type { ScriptedPage } from './scripted_page.ts'
@@ -49,7 +50,7 @@ export class UserScriptControllerState {
   /** Counts the documents: whatever began in an earlier one has no say any more. */
   documentCount = 0
   /** Registrations follow each other. */
-  registrationTail: Promise<unknown> = Promise.resolve()
+  readonly registrations = new SerialTaskChain()
   #change = Promise.withResolvers<void>()
 
   /** Resolves with the next change of any kind. Look again after it: a page that closes is a change too. */

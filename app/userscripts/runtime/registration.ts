@@ -14,7 +14,7 @@ export const configuredPages = new Set<ScriptedPage>()
 /** Gives the page view the scripts that are installed now. Answers whether it had others. */
 export function registerPagePluginScripts(page: ScriptedPage): Promise<boolean> {
   const state = userScriptControllerState(page)
-  const registration = state.registrationTail.then(async () => {
+  return state.registrations.add(async () => {
     const { scripts, fingerprint } = installedSnapshot()
     if (state.detached || fingerprint === state.registeredFingerprint) return false
     await page.removeUserScriptsByGroupName(pagePluginGroup)
@@ -22,8 +22,6 @@ export function registerPagePluginScripts(page: ScriptedPage): Promise<boolean> 
     state.registeredFingerprint = fingerprint
     return true
   })
-  state.registrationTail = registration.catch(() => {})
-  return registration
 }
 
 /** After the installed scripts have changed. Never fails: a page that can't follow says so. */

@@ -12,6 +12,7 @@ import {
 } from '../../../browser/workspace/workspace.ts'
 import { keepListening } from '../../../core_bridge/runtime/keep_listening.ts'
 import type { OperationResult } from '../../../core_bridge/runtime/repository_support.ts'
+import { SerialTaskChain } from '../../../core_bridge/runtime/serial_task_chain.ts'
 import { store } from '../../../platform/store.ts'
 import { AppLogger, logWarning } from '../../../telemetry/app_logger.ts'
 import type { AgentWorkspaceRepository } from './agent_workspace_repository.ts'
@@ -33,7 +34,7 @@ export class AgentWorkspaceController {
   readonly #state = atom<AgentWorkspaceControllerState>({ claims: new Map() })
   readonly #core: AgentWorkspaceRepository
   #firstRead: Promise<unknown> | undefined
-  #lastStep: Promise<unknown> = Promise.resolve()
+  readonly #steps = new SerialTaskChain()
   #readAgain: ReturnType<typeof setTimeout> | undefined
   #presentationCount = 0
   #reportedFocus: string | undefined
@@ -55,7 +56,7 @@ export class AgentWorkspaceController {
 
   /** In its turn between the events, so that no older state comes back. */
   refreshState(): Promise<AgentWorkspaceSnapshot | undefined> {
-    return this.#inTurn(() => this.#readState())
+    return this.#steps.add(() => this.#readState())
   }
 
   async releaseClaim(tabId: string): Promise<OperationResult<void>> {
@@ -120,9 +121,9 @@ export class AgentWorkspaceController {
   }
 
   #hear(event: AgentTabLifecycleEventDto): void {
-    void this.#inTurn(() => this.#apply(event)).catch((error) =>
-      logWarning(`agent_lifecycle_event_failed error=${error}`, { scope, error }),
-    )
+    void this.#steps
+      .add(() => this.#apply(event))
+      .catch((error) => logWarning(`agent_lifecycle_event_failed error=${error}`, { scope, error }))
   }
 
   async #apply(event: AgentTabLifecycleEventDto): Promise<void> {
@@ -183,12 +184,6 @@ export class AgentWorkspaceController {
     const { agentWindowId, claims } = result.value
     this.#set({ ...this.state, agentWindowId, claims: withKnownClaims(claims, this.state.claims) })
     return result.value
-  }
-
-  #inTurn<T>(step: () => Promise<T>): Promise<T> {
-    const result = this.#lastStep.then(step)
-    this.#lastStep = result.catch(() => {})
-    return result
   }
 
   #set(state: AgentWorkspaceControllerState): void {

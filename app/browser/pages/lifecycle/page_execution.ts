@@ -1,3 +1,4 @@
+import { SerialTaskChain } from '../../../core_bridge/runtime/serial_task_chain.ts'
 import { store } from '../../../platform/store.ts'
 import { AppLogger } from '../../../telemetry/app_logger.ts'
 import { hasPendingFormEdits } from '../../../userscripts/runtime/form_edits.ts'
@@ -51,7 +52,7 @@ export class PageExecution {
   #isSoundHalted = false
   #picture: Promise<void> | undefined
   #callOff = () => {}
-  #lastReview: Promise<unknown> = Promise.resolve()
+  readonly #reviews = new SerialTaskChain()
 
   constructor(tab: BrowserTabRuntime, view: VexlanWebViewController, state: KeptPageState, clock: Clock) {
     this.#tab = tab
@@ -83,9 +84,7 @@ export class PageExecution {
    * whether the tab sleeps now.
    */
   review(pressure?: MemoryPressure): Promise<boolean> {
-    const review = this.#lastReview.then(() => this.#review(pressure))
-    this.#lastReview = review.catch(() => {})
-    return review
+    return this.#reviews.add(() => this.#review(pressure))
   }
 
   #run(isShown: boolean): void {

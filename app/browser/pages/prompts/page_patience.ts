@@ -1,4 +1,5 @@
 import type { NavigationAction } from '../../../../protocol/web_view/web_view.ts'
+import { SerialTaskChain } from '../../../core_bridge/runtime/serial_task_chain.ts'
 
 /** How soon after an answer the next question is one too many. */
 const tooSoonMs = 3000
@@ -7,7 +8,7 @@ const tooSoonMs = 3000
 export class PagePatience {
   #isEnded = false
   #answeredAtMs = Number.NEGATIVE_INFINITY
-  #lastQuestion: Promise<unknown> = Promise.resolve()
+  readonly #questions = new SerialTaskChain()
 
   get isEnded(): boolean {
     return this.#isEnded
@@ -19,9 +20,7 @@ export class PagePatience {
 
   /** Frames can ask all at once: then each question waits for the answer to the one before. */
   askInTurn<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
-    const answer = this.#lastQuestion.then(ask)
-    this.#lastQuestion = answer.catch(() => {})
-    return answer
+    return this.#questions.add(ask)
   }
 
   noteAnswer(): void {

@@ -1,4 +1,5 @@
 import type { ServerTrustChallenge } from '../../../../protocol/web_view/web_view.ts'
+import { SerialTaskChain } from '../../../core_bridge/runtime/serial_task_chain.ts'
 import { readSupportTextFile, writeSupportTextFile } from '../../../platform/support_files.ts'
 
 /** A certificate that the engine refuses and the person has accepted, for one host. */
@@ -13,7 +14,7 @@ const fileName = 'browser-certificate-trust'
 export class CertificateTrustStore {
   readonly #isStored: boolean
   #certificates: Promise<readonly TrustedCertificate[]> | undefined
-  #lastWrite: Promise<unknown> = Promise.resolve()
+  readonly #writes = new SerialTaskChain()
 
   constructor({ isStored }: { isStored: boolean }) {
     this.#isStored = isStored
@@ -30,20 +31,18 @@ export class CertificateTrustStore {
   /** A host has one such certificate at most: the last one accepted. */
   trust(challenge: ServerTrustChallenge): Promise<void> {
     const accepted = certificateOf(challenge)
-    const writing = this.#lastWrite.then(async () => {
+    return this.#writes.add(async () => {
       if (!accepted) return
       const others = (await this.#load()).filter(({ host }) => !isSameHost(host, accepted.host))
       const certificates = [...others, accepted]
       if (this.#isStored) await writeSupportTextFile(fileName, JSON.stringify(certificates))
       this.#certificates = Promise.resolve(certificates)
     })
-    this.#lastWrite = writing.catch(() => {})
-    return writing
   }
 
   /** For requests that the engine doesn't make. */
   async accepted(): Promise<readonly { readonly host: string; readonly certificateDer: Uint8Array }[]> {
-    await this.#lastWrite
+    await this.#writes.ended
     return (await this.#load()).map(({ host, certificateDer }) => ({
       host,
       certificateDer: Uint8Array.fromBase64(certificateDer),
@@ -51,12 +50,10 @@ export class CertificateTrustStore {
   }
 
   forgetAll(): Promise<void> {
-    const forgetting = this.#lastWrite.then(async () => {
+    return this.#writes.add(async () => {
       if (this.#isStored) await writeSupportTextFile(fileName, '[]')
       this.#certificates = undefined
     })
-    this.#lastWrite = forgetting.catch(() => {})
-    return forgetting
   }
 
   #load(): Promise<readonly TrustedCertificate[]> {

@@ -1,5 +1,6 @@
 import { atom, type Getter } from 'jotai'
 import { throwFailure } from '../../../core_bridge/runtime/repository_support.ts'
+import { SerialTaskChain } from '../../../core_bridge/runtime/serial_task_chain.ts'
 import { neighbouringSteps } from '../../../design/controls/value_steps.ts'
 import { store } from '../../../platform/store.ts'
 import {
@@ -48,7 +49,7 @@ export async function loadReaderPreferences(): Promise<void> {
   isLoaded = true
 }
 
-let lastSave: Promise<unknown> = Promise.resolve()
+const saves = new SerialTaskChain()
 
 /** Changes only what it says, so that readers of several articles don't undo each other's. */
 export function changeReaderPreferences(change: Change): Promise<void> {
@@ -71,7 +72,7 @@ export const textSize: ZoomedContent = {
 
 /** Also what could not be saved before. Fails with the reason, which `readerSaveFailureProvider` has too. */
 export function saveReaderPreferences(): Promise<void> {
-  const save = lastSave.then(async () => {
+  return saves.add(async () => {
     const changes = store.get(unsavedChanges)
     if (changes.length === 0) return
     // Whoever clears the history may not have opened the reader yet: what is stored would be lost.
@@ -82,8 +83,6 @@ export function saveReaderPreferences(): Promise<void> {
     store.set(saveFailure, result.outcome === 'failure' ? () => result.error : undefined)
     throwFailure(result)
   })
-  lastSave = save.catch(() => {})
-  return save
 }
 
 export function articleRecordOf(get: Getter, address: string, isPrivate: boolean): ArticleRecord {
