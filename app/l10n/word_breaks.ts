@@ -1,4 +1,3 @@
-const words = new Intl.Segmenter('zh', { granularity: 'word' })
 const isChinese = (text = '') => /\p{Script=Han}/u.test(text)
 const opening = /^[\p{Ps}\p{Pi}]/u
 const wideMark = /[、。！，：；？]$/
@@ -7,6 +6,7 @@ const linking = /^[的了与和或及]$/
 /** Chinese lines may end between any two letters. Between these pieces, a line ends with a word. */
 export function splitIntoWords(text: string): readonly string[] {
   if (!isChinese(text)) return [text]
+  const words = new Intl.Segmenter('zh', { granularity: 'word' })
   const pieces: string[] = []
   let last: string | undefined
   let mayGrow = false

@@ -2,6 +2,7 @@ import { atom, useAtomValue } from 'jotai'
 import { useMemo } from 'react'
 import { hasPrivateLookProvider } from '../../design/overlays/private_look.ts'
 import { LetterAvatar } from '../../design/pieces/LetterAvatar.tsx'
+import { lettersOf } from '../../l10n/letters.ts'
 import { brightnessProvider } from '../../platform/theme_mode.ts'
 import { siteTitle } from '../history/site_text.ts'
 import styles from './SiteIcon.module.css'
@@ -17,16 +18,13 @@ interface SiteIconProps {
 /** A private window is dark in every theme. */
 const colorSchemeProvider = atom((get) => (get(hasPrivateLookProvider) ? 'dark' : get(brightnessProvider)))
 
-/** Making one takes longer than using it. */
-const letters = new Intl.Segmenter()
-
 /** Stands for a page wherever one is named: its icon, or a letter on a colour that its site always has. */
 export function SiteIcon({ url, title = '', size }: SiteIconProps) {
   const icon = useAtomValue(siteIconProvider(iconRequest(url, size, useAtomValue(colorSchemeProvider))))
   // The answer comes within a frame or two: a letter in its place would only flash.
   if (!icon) return <span className={styles.box} style={{ width: size, height: size }} />
   if (icon.picture) return <IconPicture png={icon.picture} size={size} />
-  const first = letters.segment(siteTitle(title, url).replace(/^The\s+/, '')).containing(0)?.segment
+  const first = lettersOf(siteTitle(title, url).replace(/^The\s+/, '')).next().value
   return <LetterAvatar letters={first?.toUpperCase() ?? '?'} size={size} colour={icon.colour} />
 }
 

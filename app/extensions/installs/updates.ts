@@ -13,7 +13,6 @@ import { installInTurn } from './installs.ts'
 const stateFile = 'extension_updates'
 const hourMs = 3_600_000
 const dayMs = 24 * hourMs
-const versions = new Intl.Collator('en', { numeric: true })
 
 interface UpdateState {
   readonly checkedAtMs: number
@@ -86,7 +85,7 @@ async function mayReplace(read: ReadExtensionPackage): Promise<boolean> {
 
 function isNewerThanInstalled({ id, version }: ReadExtensionPackage): boolean {
   const current = store.get(installedExtensionsProvider)?.find((each) => each.id === id)
-  return current !== undefined && versions.compare(version, current.version) > 0
+  return current !== undefined && version.localeCompare(current.version, 'en', { numeric: true }) > 0
 }
 
 async function readState(): Promise<UpdateState> {

@@ -11,7 +11,7 @@ import { testWindow } from '../../../tests/test_window.ts'
 
 const { editDraft, feedbackDraftProvider, submitDraft } = await import('./feedback_draft.ts')
 const { feedbackRepository } = await import('./feedback_repository.ts')
-const { countCharacters } = await import('./characters.ts')
+const { countLetters } = await import('../../l10n/letters.ts')
 const { store } = await import('../../platform/store.ts')
 
 test('what was written stays until the service has it', async (t) => {
@@ -54,5 +54,5 @@ test('what was written stays until the service has it', async (t) => {
 })
 
 test('an emoji counts as one character', () => {
-  assert.deepEqual(['', 'a', '👨‍👩‍👧', 'é字'].map(countCharacters), [0, 1, 1, 2])
+  assert.deepEqual(['', 'a', '👨‍👩‍👧', 'é字'].map(countLetters), [0, 1, 1, 2])
 })

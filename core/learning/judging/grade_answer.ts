@@ -117,8 +117,6 @@ export function gradeProbe(text: string, { probePrompt, tagGroups, explanation }
 export const isSaidOtherwise = ({ doubt, matchedPoints }: Pick<ActivityGrade, 'doubt' | 'matchedPoints'>) =>
   doubt === 'otherWords' || (doubt === 'onlyWords' && matchedPoints.length > 0)
 
-const wordsIn = new Intl.Segmenter(undefined, { granularity: 'word' })
-
 /** There is hardly anything else in it. */
 function isList(said: string, tagGroups: ProbedCard['tagGroups']): boolean {
   const listed = tagGroups.map(({ tags }) =>
@@ -129,8 +127,9 @@ function isList(said: string, tagGroups: ProbedCard['tagGroups']): boolean {
     .flat()
     .toSorted((one, other) => other.length - one.length)
     .reduce((left, tag) => left.replaceAll(tag, ' '), said)
+  const words = new Intl.Segmenter(undefined, { granularity: 'word' })
   return (
-    [...wordsIn.segment(rest)].filter(({ isWordLike }) => isWordLike).length <
+    [...words.segment(rest)].filter(({ isWordLike }) => isWordLike).length <
     listed.filter(({ length }) => length > 0).length
   )
 }

@@ -36,8 +36,6 @@ function joinedAtComma(texts: readonly string[], text: string): readonly string[
     : [...texts, text]
 }
 
-const bySentence = new Intl.Segmenter('en', { granularity: 'sentence' })
-
 /**
  * The segmenter takes the full stop of a title or an initial for the end, where a name follows. A single small letter is a
  * variable, and ends its sentence.
@@ -69,6 +67,7 @@ const opensNext = /[\p{Ps}\p{Pi}]+$/u
 const opensChinesePoint = /(?<=\s)\d{1,2}[.．]\s*$/
 
 function sentencesOfParagraph(paragraph: string): readonly string[] {
+  const bySentence = new Intl.Segmenter('en', { granularity: 'sentence' })
   const sentences: string[] = []
   for (const { segment } of bySentence.segment(paragraph)) {
     const last = sentences.at(-1) ?? ''

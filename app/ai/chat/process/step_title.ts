@@ -1,3 +1,5 @@
+import { lettersOf } from '../../../l10n/letters.ts'
+
 interface StepTitle {
   readonly title: string | undefined
   readonly body: string
@@ -23,7 +25,6 @@ export function extractStepTitle(text: string, allowsSentence: boolean): StepTit
 }
 
 const previewLength = 160
-const graphemes = new Intl.Segmenter()
 
 /** The end of a thought, for the few lines that follow it. */
 export function condenseReasoningText(text: string): string {
@@ -33,7 +34,5 @@ export function condenseReasoningText(text: string): string {
     .replaceAll(/[*_`#>~]/g, '')
     .replaceAll(/\s*\n\s*/g, ' ')
     .trim()
-  return Array.from(graphemes.segment(plain), ({ segment }) => segment)
-    .slice(-previewLength)
-    .join('')
+  return [...lettersOf(plain)].slice(-previewLength).join('')
 }

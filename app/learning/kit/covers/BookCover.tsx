@@ -1,4 +1,5 @@
 import { type CSSProperties, memo, useId } from 'react'
+import { lettersOf } from '../../../l10n/letters.ts'
 import { splitIntoWords } from '../../../l10n/word_breaks.ts'
 import styles from './BookCover.module.css'
 import { drawCover } from './cover_drawing.ts'
@@ -95,13 +96,11 @@ const CoverPattern = memo(function CoverPattern({ width, height, ...style }: Cov
   )
 })
 
-const letters = new Intl.Segmenter()
-
 /** In letters as wide as those of a Latin word. */
 function longestWord(words: readonly string[]): number {
   return Math.max(1, ...words.flatMap((each) => each.split(/\s+/)).map((word) => word.length))
 }
 
 function firstLetter(title: string): string {
-  return letters.segment(title.trim())[Symbol.iterator]().next().value?.segment ?? ''
+  return lettersOf(title.trim()).next().value ?? ''
 }

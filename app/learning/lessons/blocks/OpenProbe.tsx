@@ -1,5 +1,6 @@
 import { BlockAnswer } from '../../../../protocol/learning/blocks.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
+import { countLetters } from '../../../l10n/letters.ts'
 import { LessonAnswerField } from '../../kit/LessonAnswerField.tsx'
 import type { BlockKind, BlockViewProps } from './block_kind.ts'
 import { BridgeLine, SerifTitle } from './block_parts.tsx'
@@ -15,8 +16,6 @@ export const microOpenProbe: BlockKind<'microOpenProbe', OpenProbeDraft> = {
   View: OpenProbe,
 }
 
-const letters = new Intl.Segmenter()
-
 function OpenProbe({
   content: { prompt, guidanceHint },
   draft: { text },
@@ -24,7 +23,7 @@ function OpenProbe({
   isLocked,
 }: BlockViewProps<'microOpenProbe', OpenProbeDraft>) {
   const texts = useTexts().sectionStudy
-  const count = [...letters.segment(text)].length
+  const count = countLetters(text)
   return (
     <>
       <SerifTitle text={prompt} />

@@ -5,8 +5,8 @@ import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx
 import { SegmentedTabStrip } from '../../../design/controls/SegmentedTabStrip.tsx'
 import { FeedbackTextField } from '../../../design/pieces/FeedbackTextField.tsx'
 import { currentTranslations, useTexts } from '../../../l10n/l10n.ts'
+import { countLetters } from '../../../l10n/letters.ts'
 import { FeedbackButtonSwitch } from '../button/FeedbackButtonSwitch.tsx'
-import { countCharacters } from '../characters.ts'
 import {
   canSubmitProvider,
   editDraft,
@@ -96,10 +96,10 @@ export function ComposeView({ onSent }: { readonly onSent: () => void }) {
 
 /** The engine counts halves of an emoji; a person has as much room as the number beside the field says. */
 function roomFor(text: string, limit: number): number {
-  return text.length + Math.max(0, limit - countCharacters(text))
+  return text.length + Math.max(0, limit - countLetters(text))
 }
 
 function Counter({ text, limit }: { readonly text: string; readonly limit: number }) {
-  const count = countCharacters(text)
+  const count = countLetters(text)
   return <p className={styles.counter}>{useTexts().settings.feedback.characterCount({ count, limit })}</p>
 }
