@@ -49,6 +49,8 @@ export interface PageReports {
   readonly overscroll: OverscrollReport
   /** Whether the person has entered something that would be lost with the frame. */
   readonly formText: { readonly pending: boolean }
+  /** The person has done more in the frame's document than read it. Told once. */
+  readonly workedIn: null
   /** What `documentState` answers has changed since it was last asked for. True when something was typed. */
   readonly stateChanged: boolean
   /** The frame is about to be left and its page is being asked; `held` follows. */

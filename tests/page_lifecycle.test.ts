@@ -20,18 +20,19 @@ after(() => rmSync(folder, { recursive: true }))
 
 const shared = await TimedWindow.open({ after }, folder)
 
-test('while memory is short the tabs left longest ago sleep first, but for one with typed text', async (t) => {
+test('while memory is short the tabs left longest ago sleep first, a basket last and typed text never', async (t) => {
   const site = await startTestSite(t, {
     '/page': (request, response) =>
       void response.writeHead(200, { 'content-type': 'text/html' }).end(`${form}${request.url}`),
   })
   const urls = Array.from({ length: 12 }, (_, index) => site.url(`/page?${index}`))
-  const [first = '', second = ''] = urls
+  const [first = '', second = '', third = ''] = urls
   const tabs: string[] = []
   for (const url of urls) {
     tabs.push(await shared.openTab(url))
     if (url === first) await (await shared.page(url)).evaluate(() => scrollTo(0, 2000))
     if (url === second) await shared.type(url, 'half a sen')
+    if (url === third) await shared.work(url)
   }
   const sleeping = () =>
     shared.run((ids) => ids.filter((id) => testTabs.findTab(id)?.state.executionPhase === 'sleeping'), tabs)
@@ -39,13 +40,15 @@ test('while memory is short the tabs left longest ago sleep first, but for one w
   shared.sayMemoryIsShort()
   await eventually(sleeping, tabs.slice(0, 1))
   shared.sayMemoryIsShort()
-  await eventually(sleeping, [...tabs.slice(0, 1), ...tabs.slice(2, 3)])
-  const idle = [...tabs.slice(0, 1), ...tabs.slice(2, -1)]
+  await eventually(sleeping, [...tabs.slice(0, 1), ...tabs.slice(3, 4)])
+  const idle = [...tabs.slice(0, 1), ...tabs.slice(3, -1)]
   while ((await sleeping()).length < idle.length) {
     shared.sayMemoryIsShort()
     await new Promise((resolve) => setTimeout(resolve, 20))
   }
   assert.deepEqual(await sleeping(), idle)
+  shared.sayMemoryIsShort()
+  await eventually(sleeping, [...tabs.slice(0, 1), ...tabs.slice(2, -1)])
 
   await shared.showTab(tabs[0] as string)
   const page = await shared.page(first)
@@ -56,20 +59,19 @@ test('while memory is short the tabs left longest ago sleep first, but for one w
 })
 
 test('a page behind others stands still, then its tab sleeps and comes back where it was', async (t) => {
-  const basket =
-    '<input value="1"><button onclick="setTimeout(() => previousElementSibling.value++)">+</button>'
-  const site = await startTestSite(t, { '/read': form, '/write': form, '/buy': basket, '/front': 'front' })
+  const site = await startTestSite(t, { '/read': form, '/write': form, '/buy': form, '/front': 'front' })
   const buy = await shared.openTab(site.url('/buy'))
-  await (await shared.page(site.url('/buy'))).click('button')
+  await shared.work(site.url('/buy'))
   const read = await shared.openTab(site.url('/read'))
   await (await shared.page(site.url('/read'))).evaluate(() => scrollTo(0, 1500))
   const write = await shared.openTab(site.url('/write'))
-  await shared.untilPhases({ [read]: 'frozen', [write]: 'active' })
   await shared.type(site.url('/write'), 'half a sen')
   const front = await shared.openTab(site.url('/front'))
+  await shared.untilPhases({ [read]: 'hidden', [write]: 'hidden' })
+  await shared.pass(30)
   await shared.untilPhases({ [read]: 'frozen', [write]: 'frozen' })
 
-  await shared.pass(59)
+  await shared.pass(869)
   await shared.untilPhases({ [read]: 'frozen', [write]: 'frozen' })
   await shared.pass(1)
   await shared.untilPhases({ [read]: 'sleeping', [write]: 'frozen', [buy]: 'frozen', [front]: 'active' })
@@ -85,6 +87,7 @@ test('a video that stood still with its page plays on when the page is in front 
   const page = await shared.page(site.url('/playing'))
   await playsOn(page)
   await shared.openTab(site.url('/front'))
+  await shared.pass(30)
   await shared.untilPhases({ [playing]: 'frozen' })
   await shared.showTab(playing)
   await playsOn(page)
@@ -108,6 +111,7 @@ test('music that stood still with its page plays on, also from a player that is 
     true,
   )
   await shared.openTab(site.url('/front'))
+  await shared.pass(30)
   await shared.untilPhases({ [music]: 'frozen' })
   await eventually(() => page.evaluate('document.querySelector("button").music.paused'), true)
   await shared.showTab(music)
@@ -131,10 +135,11 @@ test('a page that was busy when it was left sleeps too and comes back where it w
   const answer = await held.promise
   // Pages of one site would wait for each other.
   await shared.openTab(site.url('/front').replace('127.0.0.1', 'localhost'))
+  await shared.pass(30)
   await shared.untilPhases({ [busy]: 'frozen' })
   answer.end()
   await isFree
-  await shared.pass(60)
+  await shared.pass(870)
   await shared.untilPhases({ [busy]: 'sleeping' })
   await shared.showTab(busy)
   const page = await shared.page(site.url('/busy'))
@@ -167,7 +172,7 @@ test('who is signed in in a private tab stays so while it sleeps, until the last
   const tab = await shared.openTab(site.url('/'), privateWindow)
   await (await shared.page(site.url('/'))).evaluate(() => cookieStore.set('session', 'mine'))
   const front = await shared.openTab(site.url('/front'), await shared.windowId('normal'))
-  await shared.pass(60)
+  await shared.pass(900)
   await shared.untilPhases({ [tab]: 'sleeping', [front]: 'active' })
   await shared.showTab(tab)
   assert.equal(await cookieOf(), 'session=mine')
@@ -192,6 +197,7 @@ test('a crashed page says so and comes back on reload; one that the system has e
   const others = await shared.renderers()
   const other = await shared.openTab(otherUrl)
   const tab = await shared.openTab(site.url('/'))
+  await shared.pass(30)
   await shared.type(site.url('/'), 'half a sen')
   await shared.untilStored(tab, 'half a sen')
 
@@ -334,7 +340,7 @@ test('sound that may play and work under way keep a page running behind others',
   const play = async (path: string) => {
     const tabId = await shared.openTab(site.url(path))
     const page = await shared.page(site.url(path))
-    await page.click('button')
+    await shared.work(site.url(path), 'button')
     await eventually(
       () =>
         shared.run(async () => (await testTabs.tabInFront().page?.activity.readExecutionActivity())?.playing),
@@ -351,11 +357,12 @@ test('sound that may play and work under way keep a page running behind others',
     if (tab) Object.assign(globalThis, { endWork: testLifecycle.holdPage(tab, 'page-operation') })
   }, work)
   await shared.openTab(site.url('/front'))
+  await shared.pass(30)
   await shared.untilPhases({ [sound]: 'protected', [work]: 'hidden' })
   await shared.pass(3600)
   await shared.untilPhases({
     [idle]: 'sleeping',
-    [muted]: 'sleeping',
+    [muted]: 'frozen',
     [sound]: 'protected',
     [work]: 'hidden',
   })
@@ -363,31 +370,31 @@ test('sound that may play and work under way keep a page running behind others',
   await shared.run(() => (globalThis as unknown as { endWork(): void }).endWork())
   await soundPage.evaluate('document.querySelector("button").context.close()')
   await eventually(async () => {
-    await shared.pass(61)
+    await shared.pass(900)
     return shared.run((ids) => ids.map((id) => testTabs.findTab(id)?.state.executionPhase), [sound, work])
-  }, ['sleeping', 'sleeping'])
+  }, ['frozen', 'sleeping'])
 })
 
 test('a page and the window that it has opened stay together until one of them closes', async (t) => {
   const site = await startTestSite(t, {
-    '/': '<button onclick="window.open(\'/sign-in\')">sign in</button>',
+    '/': '<a href="/sign-in" target="_blank" rel="opener">sign in</a>',
     '/sign-in': 'sign in',
     '/idle': 'idle',
     '/front': 'front',
   })
   const idle = await shared.openTab(site.url('/idle'))
   const opener = await shared.openTab(site.url('/'))
-  await (await shared.page(site.url('/'))).click('button')
+  await (await shared.page(site.url('/'))).click('a')
   await shared.page(site.url('/sign-in'))
   const popup = await shared.run(async (id) => {
     await testTabs.until(() => testTabs.tabInFront().id !== id && !testTabs.tabInFront().state.isLoading)
     return testTabs.tabInFront().id
   }, opener)
-  await shared.pass(600)
+  await shared.pass(900)
   await shared.untilPhases({ [idle]: 'sleeping', [opener]: 'hidden', [popup]: 'active' })
   await shared.showTab(idle)
   await shared.openTab(site.url('/front'))
-  await shared.pass(600)
+  await shared.pass(900)
   await shared.untilPhases({ [idle]: 'sleeping', [opener]: 'frozen', [popup]: 'frozen' })
   await shared.run((id) => testTabs.closeTab(id), popup)
   await eventually(async () => {

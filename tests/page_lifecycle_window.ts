@@ -6,6 +6,7 @@ import { changeSiteSettings } from '../app/browser/site_settings/site_settings.t
 import { findTab } from '../app/browser/tabs/open_tabs.ts'
 import { showThemeMode } from '../app/platform/theme_mode.ts'
 import { savePreference } from '../app/settings/preferences/preference_store.ts'
+import { isWorkedIn } from '../app/userscripts/runtime/form_edits.ts'
 import { BrowserSiteSettingsChange } from '../protocol/preferences.ts'
 import { TestClock } from './test_clock.ts'
 
@@ -13,6 +14,7 @@ import { TestClock } from './test_clock.ts'
 const testLifecycle = {
   clock: new TestClock(),
   holdPage,
+  isWorkedIn,
   changePageZoom,
   savePreference,
   showThemeMode,

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import type { JSHandle } from 'puppeteer-core'
+import type { JSHandle, Page } from 'puppeteer-core'
 import type { PagePluginCommand } from '../app/userscripts/runtime/plugin_commands.ts'
 import { eventually } from './eventually.ts'
 import type { ScriptedTestPage, TestScripts } from './page_scripts_window.ts'
@@ -105,6 +105,40 @@ test('what a person does in any frame is reported; what the page makes up or a p
       ['Escape', false, false],
     ],
   )
+})
+
+test('a page is told to be worked in by what a person does there, not by scrolling, marking words and links', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<body style="height:3000px"><a href="#there">there</a><span>words</span><a class="button" href="#">add</a>
+      <button>more</button><script>
+        addEventListener('keydown', (event) => { if (event.key === 'ArrowLeft') event.preventDefault() })
+      </script>`,
+  })
+  const page = await ScriptedPage.open()
+  const works: ((web: Page) => Promise<void>)[] = [
+    (web) => web.click('button'),
+    (web) => web.click('.button'),
+    (web) => web.keyboard.press('a'),
+    (web) => web.keyboard.press('ArrowLeft'),
+  ]
+  for (const [index, work] of works.entries()) {
+    const url = site.url(`/?${index}`)
+    await page.load(url)
+    const web = await page.web(url)
+    await page.run(({ view }) => view.focus())
+    for (const key of ['ArrowDown', ' ', 'Tab', 'PageUp'] as const) await web.keyboard.press(key)
+    await web.click('a')
+    await web.click('span', { count: 2 })
+    // Longer than a press is given to mark something.
+    await web.evaluate(async () => {
+      await new Promise((resolve) => setTimeout(resolve, 600))
+      scrollTo(0, 1234)
+    })
+    await page.until('scroll', { x: 0, y: 1234 })
+    assert.equal(await page.inWindow((each) => each.isWorkedIn()), false)
+    await work(web)
+    await eventually(() => page.inWindow((each) => each.isWorkedIn()), true)
+  }
 })
 
 /** Notes in `seen` whatever a page can notice of scripts that are not its own, and gives wrong answers to them. */

@@ -2,6 +2,7 @@ import { extractReadableArticle } from '../app/browser/reader/readability_bridge
 import { nativeCoreService } from '../app/core_bridge/runtime/native_core_service.ts'
 import { configureUserScriptRuntime, pageScriptEvents } from '../app/userscripts/runtime/configure_page.ts'
 import { userScriptControllerState } from '../app/userscripts/runtime/controller_state.ts'
+import { isWorkedIn } from '../app/userscripts/runtime/form_edits.ts'
 import { installedSnapshot } from '../app/userscripts/runtime/injection_snapshot.ts'
 import { type PagePluginCommand, runPagePluginCommand } from '../app/userscripts/runtime/plugin_commands.ts'
 import { probePage } from '../app/userscripts/runtime/probe_page.ts'
@@ -33,6 +34,7 @@ export interface ScriptedTestPage extends OpenPage {
   probe(): Promise<string | undefined>
   /** Whether every script is known to have run in the document that is there. */
   isConfirmed(): boolean
+  isWorkedIn(): boolean
   article(): ReturnType<typeof extractReadableArticle>
 }
 
@@ -59,6 +61,7 @@ async function open(): Promise<ScriptedTestPage> {
     command: (command) => runPagePluginCommand(view, command),
     probe: () => probePage(view),
     isConfirmed: () => userScriptControllerState(view).injectionConfirmed,
+    isWorkedIn: () => isWorkedIn(view),
     article: () => extractReadableArticle(view, { url: '', title: '' }),
   }
 }

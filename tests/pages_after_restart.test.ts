@@ -290,11 +290,12 @@ test('a tab keeps a picture of its page, also of an earlier run, for as long as 
     // On a busy machine a picture can come too late. Then the next one counts.
     await window.showTab(tab)
     await window.showTab(front)
+    await window.pass(30)
     await window.untilPhases({ [tab]: 'frozen' })
     return window.run((id) => testLifecycle.colorOfPicture(id), tab)
   }, '0,128,255')
 
-  await window.pass(60)
+  await window.pass(870)
   await window.untilPhases({ [tab]: 'sleeping' })
   const answer = Promise.withResolvers<void>()
   isAnswered = answer.promise

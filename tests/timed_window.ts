@@ -88,6 +88,17 @@ export class TimedWindow extends TabsWindow {
     await (await this.page(url)).type('input', text)
   }
 
+  /** Presses something in the page in front, whose scripts may then hold what no new copy of it would know. */
+  async work(url: string, selector = '#end'): Promise<void> {
+    await (await this.page(url)).click(selector)
+    await this.run(() =>
+      testTabs.until(() => {
+        const { page } = testTabs.tabInFront()
+        return page && testLifecycle.isWorkedIn(page)
+      }),
+    )
+  }
+
   /** Resolves when the core has the text for the tab's page, where somebody may do something until then. */
   async untilStored(tabId: string, text: string, doAgain?: () => Promise<unknown>): Promise<void> {
     await eventually(async () => {

@@ -35,6 +35,13 @@ import {
 } from './reporter/suggestions.ts'
 import { reportTwoFingerPull } from './reporter/two_finger_pull.ts'
 import { noteKeyboardLost, noteKeyUp } from './reporter/typed_ahead.ts'
+import {
+  noteMarked,
+  noteWorkByClick,
+  noteWorkByDrop,
+  noteWorkByFinger,
+  noteWorkByKey,
+} from './reporter/work.ts'
 import { noteZoomWheel, reportZoomKey } from './reporter/zoom_wheel.ts'
 
 /** Runs in every frame of every page before anything else: it must cost next to nothing until a person acts. */
@@ -107,6 +114,13 @@ listenToPerson({
     noteFieldsBefore(event)
     noteActed()
   },
+})
+listenToPerson({
+  pointerdown: noteMarked,
+  pointerup: noteWorkByFinger,
+  click: noteWorkByClick,
+  keydown: noteWorkByKey,
+  drop: noteWorkByDrop,
 })
 listenToPerson({ click: noteGesture, keydown: noteGesture, pointerup: noteGesture, touchend: noteGesture })
 listenToPerson({ click: lookForServiceWorker, keydown: lookForServiceWorker })

@@ -22,7 +22,7 @@ const moving = /^(Page(Up|Down)|Home|End|Arrow\w+|F\d+)$/
 const fields = 'input, select, textarea, [role], [contenteditable]:not([contenteditable="false" i])'
 
 /** Whether the key may change something in the page. */
-function isForPage(event: KeyboardEvent): boolean {
+export function isForPage(event: KeyboardEvent): boolean {
   const { key, altKey, ctrlKey, metaKey } = event
   if (event.getModifierState('AltGraph')) return true
   if (altKey || ctrlKey || metaKey) return editing.test(key)

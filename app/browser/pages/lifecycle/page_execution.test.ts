@@ -33,7 +33,6 @@ class TestPage {
     isLoading: false,
     maySleep: true,
     mayPlayAudio: false,
-    layout: 'desktop',
   }
 
   constructor() {
@@ -84,7 +83,7 @@ class TestPage {
   }
 }
 
-test('on the desktop a page is frozen after half a minute and sleeps after a quarter of an hour', async () => {
+test('a page behind others is frozen after half a minute and sleeps after a quarter of an hour', async () => {
   const page = new TestPage()
   page.change({ isShown: false })
   assert.deepEqual(
@@ -122,7 +121,8 @@ test('a page that was too busy to say where it stands when it was frozen sleeps 
 
 test('a page that is wanted again while it is being frozen runs', async () => {
   const page = new TestPage()
-  page.change({ isShown: false, layout: 'phone' })
+  page.change({ isShown: false })
+  page.clock.advance(30_000)
   while (page.isRunning) await Promise.resolve()
   page.change({ isShown: true })
   assert.equal(await page.after(1), 'active')

@@ -1,7 +1,7 @@
 import { SerialTaskChain } from '../../../core_bridge/runtime/serial_task_chain.ts'
 import { store } from '../../../platform/store.ts'
 import { AppLogger } from '../../../telemetry/app_logger.ts'
-import { hasPendingFormEdits } from '../../../userscripts/runtime/form_edits.ts'
+import { hasPendingFormEdits, isWorkedIn } from '../../../userscripts/runtime/form_edits.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import { pageAreaProvider } from '../../chrome/page_area.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
@@ -13,10 +13,8 @@ import { recordPageEvent } from './lifecycle_journal.ts'
 import { tellOfSilence } from './sound_notice.ts'
 
 /** How long a page stays behind others until it is frozen, and until its process is given back. */
-const delays = {
-  phone: { freezeMs: 0, sleepMs: 60_000 },
-  desktop: { freezeMs: 30_000, sleepMs: 900_000 },
-} as const
+const freezeMs = 30_000
+const sleepMs = 900_000
 /** How often it is looked whether what keeps a page has ended. */
 const checkIntervalMs = 30_000
 
@@ -31,7 +29,6 @@ export interface PageSituation {
   /** Whether the tab may go to sleep without anybody asking for it. */
   readonly maySleep: boolean
   readonly mayPlayAudio: boolean
-  readonly layout: keyof typeof delays
 }
 
 export type MemoryPressure = 'moderate' | 'critical'
@@ -60,6 +57,11 @@ export class PageExecution {
     this.#state = state
     this.#clock = clock
     tab.pageLifetime.addEventListener('abort', () => this.#callOff())
+  }
+
+  /** What a person has done there goes with the page, so only want of memory ends it. */
+  get holdsWork(): boolean {
+    return isWorkedIn(this.#view)
   }
 
   follow(situation: PageSituation): void {
@@ -134,11 +136,10 @@ export class PageExecution {
 
   async #review(pressure?: MemoryPressure): Promise<boolean> {
     const since = this.#behindSinceMs
-    const { isLoading, layout } = this.#situation ?? { isLoading: true, layout: 'phone' }
     // A frozen page would never end loading.
-    if (since === undefined || isLoading || this.#tab.pageLifetime.aborted) return false
+    if (since === undefined || this.#situation?.isLoading !== false || this.#tab.pageLifetime.aborted)
+      return false
     this.#callOff()
-    const { freezeMs, sleepMs } = delays[layout]
     const reasonFor = (delayMs: number) =>
       pressure ? `内存压力 ${pressure}` : `后台超过 ${delayMs / 1000} 秒`
     if (!pressure && this.#isEarly(since + freezeMs)) return false
@@ -150,7 +151,7 @@ export class PageExecution {
     }
     if (!this.#isStopped && !(await this.#stop(since, reasonFor(freezeMs)))) return false
     if (!this.#situation?.maySleep || hasPendingFormEdits(this.#view)) return false
-    if (!pressure && this.#isEarly(since + sleepMs)) return false
+    if (!pressure && (this.holdsWork || this.#isEarly(since + sleepMs))) return false
     if (!pressure && partners.length > 0) {
       this.#reviewAt(this.#clock.nowMs() + checkIntervalMs)
       return false

@@ -1,7 +1,8 @@
 /**
  * What becomes of live pages that nobody looks at, and what is kept of all pages. Behind others a page is frozen, then
- * its tab goes to sleep; sooner when memory runs short. What was entered and not sent, audio that may play and work
- * under way keep it. The core holds what brings a page back to where it was, however it ended.
+ * its tab goes to sleep; sooner when memory runs short, and only then where a person has done something. What was
+ * entered and not sent, audio that may play and work under way keep it. The core holds what brings a page back to where
+ * it was, however it ended.
  */
 import { type Atom, atom } from 'jotai'
 import { memoryPressure } from '../../../../protocol/host_channels.ts'
@@ -12,7 +13,6 @@ import { store } from '../../../platform/store.ts'
 import { preferenceStore } from '../../../settings/preferences/preference_store.ts'
 import { logWarning } from '../../../telemetry/app_logger.ts'
 import { within } from '../../../userscripts/runtime/time_limit.ts'
-import { desktopLayoutProvider } from '../../../webview/user_agent/user_agent.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { allOpenTabs } from '../../tabs/open_tabs.ts'
 import { addTabPageService, tabPageAnswers } from '../../tabs/page_services.ts'
@@ -111,13 +111,7 @@ export function startPageLifecycle(clock: Clock = systemClock): void {
 
 function followSituation(tab: BrowserTabRuntime, execution: PageExecution): void {
   const follow = () => execution.follow(situationOf(tab))
-  const sources = [
-    tab.stateProvider,
-    appLifecycleProvider,
-    activeTabIdProvider,
-    desktopLayoutProvider,
-    heldTabs,
-  ]
+  const sources = [tab.stateProvider, appLifecycleProvider, activeTabIdProvider, heldTabs]
   const ends = sources.map((source: Atom<unknown>) => store.sub(source, follow))
   ends.push(preferenceStore.watch('backgroundAudioAllowed', follow))
   tab.pageLifetime.addEventListener('abort', () => {
@@ -138,7 +132,6 @@ function situationOf(tab: BrowserTabRuntime): PageSituation {
     maySleep: autoDiscardable && !isActive,
     mayPlayAudio:
       mutedBy === undefined && (isShown || isActive || preferenceStore.read('backgroundAudioAllowed')),
-    layout: store.get(desktopLayoutProvider) ? 'desktop' : 'phone',
   }
 }
 
@@ -146,8 +139,8 @@ function situationOf(tab: BrowserTabRuntime): PageSituation {
 const reviewLimitMs = 10_000
 
 /**
- * Puts one tab to sleep for each word of the host, the one that was left longest ago. What can't go is passed over.
- * The host goes on telling while memory is short.
+ * Puts one tab to sleep for each word of the host, the one that was left longest ago; those in which somebody has done
+ * something come last. What can't go is passed over. The host goes on telling while memory is short.
  */
 function makeRoomIn(
   pages: ReadonlyMap<BrowserTabRuntime, PageExecution>,
@@ -165,8 +158,13 @@ function makeRoomIn(
       const pressure: MemoryPressure = wanted
       wanted = undefined
       // Of those that nobody has seen yet, the page opened last comes first.
-      const leftLongestAgo = [...pages].reverse().sort(([, one], [, other]) => one.leftAs - other.leftAs)
-      for (const [tab, page] of leftLongestAgo) if (await isAsleepAfter(page.review(pressure), tab)) break
+      const leastMissed = [...pages]
+        .reverse()
+        .sort(
+          ([, one], [, other]) =>
+            Number(one.holdsWork) - Number(other.holdsWork) || one.leftAs - other.leftAs,
+        )
+      for (const [tab, page] of leastMissed) if (await isAsleepAfter(page.review(pressure), tab)) break
     }
     isUnderWay = false
   }
