@@ -27,8 +27,8 @@ const port = parentPort
 
 let replies: Reply[] = []
 
-/** The start has more urgent work than the files that an earlier run has left. */
-const leftPartsAfterMs = 5000
+/** The start has more urgent work than what an earlier run has left. */
+const leftWorkAfterMs = 5000
 const checkAfterMs = 15_000
 
 /** The port of the calls that are answered before a window asks, and the last answer there. */
@@ -114,9 +114,9 @@ try {
       answers[nameOfCall(call)] = firstAnswer.toBase64()
   }
   port.postMessage({ started: { ...startupLook(core.db()), frontUrl: frontUrl(core.db()), answers } })
-  setTimeout(() => core.downloads.begin().catch(() => {}), leftPartsAfterMs).unref()
-  setTimeout(() => core.learning.begin().catch(() => {}), leftPartsAfterMs).unref()
-  setTimeout(() => core.checkData().catch(() => {}), checkAfterMs).unref()
+  core.runLater('resumeLearning', leftWorkAfterMs, () => core.learning.begin())
+  // Without a database the thread has to end: its next start gives the reason.
+  setTimeout(() => void core.checkData(), checkAfterMs).unref()
 } catch {
   port.postMessage({ started: {} })
 }

@@ -14,7 +14,7 @@ export function answerDownloads(core: Core): DownloadManager {
   const { partFolder, tellHost } = core.options
   const manager = new DownloadManager({ db: core.db, partFolder, tellHost })
   // What was left behind may be private, and nobody may look at the downloads today.
-  setTimeout(() => void manager.begin().catch(() => {}), tidiesAfterMs).unref()
+  core.runLater('tidyDownloads', tidiesAfterMs, () => manager.begin())
   const answer = <O extends AnyOperation>(
     operation: O,
     handle: (args: ArgumentsOf<O>) => ResultOf<O> | Promise<ResultOf<O>>,

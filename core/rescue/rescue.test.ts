@@ -424,7 +424,9 @@ test('a visit with such a value is found behind the start, and goes', async () =
   assert.equal(core.db().all(wrong).length, 1)
   await core.checkData()
   assert.deepEqual([core.db().all(wrong), core.open?.isRescued], [[], true])
+  const checking = core.checkData()
   core.close()
+  await checking
 })
 
 const readVisits = operation(999, 'readVisits')

@@ -182,13 +182,24 @@ export class Core {
     return 'ask again'
   }
 
-  /** Behind the start, which looks at no long table. */
+  /** Behind the start, which looks at no long table. Fails only when what is left can't be saved. */
   async checkData(): Promise<void> {
     if (!this.open) return
     const { database, dbPath } = this.open
-    const isWhole = await checkStorage(database, dbPath)
-    if (!isWhole && this.open?.database === database)
-      this.#rescue(new DamageError('a page or an index is not whole'))
+    const found = await checkStorage(database, dbPath).then(
+      (isWhole) => (isWhole ? undefined : new DamageError('a page or an index is not whole')),
+      (error: unknown) => error,
+    )
+    if (found === undefined || this.open?.database !== database) return
+    if (!this.#mendAfter(found)) this.faults.record(found, { kind: 'error', operation: 'checkData' })
+  }
+
+  /** Work that nobody waits for: what goes wrong with it, the window fetches behind another answer. */
+  runLater(operation: string, delayMs: number, work: () => Promise<void>): void {
+    const run = () => {
+      if (this.open) work().catch((error) => this.faults.record(error, { kind: 'error', operation }))
+    }
+    setTimeout(run, delayMs).unref()
   }
 
   receive(message: Uint8Array): void {
