@@ -25,7 +25,11 @@ interface PdfHeading {
 const branchSize = 25
 
 /** A small document of one's own. Its Chinese letters are in none of its files, as in many that people send. */
-export function pdfFile(pages: readonly PdfPage[], outline: readonly PdfHeading[] = []): Buffer {
+export function pdfFile(
+  pages: readonly PdfPage[],
+  outline: readonly PdfHeading[] = [],
+  title?: string,
+): Buffer {
   const objects: string[] = []
   const add = (content: string) => `${objects.push(content)} 0 R`
   const put = (reference: string, content: string) => {
@@ -51,9 +55,7 @@ export function pdfFile(pages: readonly PdfPage[], outline: readonly PdfHeading[
     const picture = hasPicture ? 'q 612 0 0 792 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID \x7f EI Q' : ''
     const drawn = lines.map((line, index) => {
       const isLatin = /^[ -~]*$/.test(line)
-      const text = isLatin
-        ? `(${line.replace(/[\\()]/g, '\\$&')})`
-        : `<${Buffer.from(line, 'utf16le').swap16().toString('hex')}>`
+      const text = isLatin ? `(${line.replace(/[\\()]/g, '\\$&')})` : `<${utf16(line)}>`
       return `BT /${isLatin ? 'L' : 'C'} 18 Tf 1 0 0 1 72 ${height - 72 - 24 * index} Tm ${text} Tj ET`
     })
     const content = [...drawn, picture, `%${'x'.repeat(fillingBytes)}`].join('\n')
@@ -87,6 +89,7 @@ export function pdfFile(pages: readonly PdfPage[], outline: readonly PdfHeading[
   const outlines = outline.length > 0 ? add('') : undefined
   if (outlines) put(outlines, `<< /Type /Outlines ${list(outline, outlines)} >>`)
   put(catalog, `<< /Type /Catalog /Pages ${tree} ${outlines ? `/Outlines ${outlines}` : ''} >>`)
+  const info = title === undefined ? '' : `/Info ${add(`<< /Title <feff${utf16(title)}> >>`)}`
   put(tree, `<< /Type /Pages /Kids [${branches.join(' ')}] /Count ${pages.length} >>`)
   for (const [index, branch] of branches.entries()) {
     const leaves = references.slice(index * branchSize, (index + 1) * branchSize)
@@ -102,6 +105,10 @@ export function pdfFile(pages: readonly PdfPage[], outline: readonly PdfHeading[
   const size = objects.length + 1
   const table = `xref\n0 ${size}\n0000000000 65535 f \n${places.join('')}`
   return Buffer.from(
-    `${file}${table}trailer << /Size ${size} /Root ${catalog} >>\nstartxref\n${file.length}\n%%EOF`,
+    `${file}${table}trailer << /Size ${size} /Root ${catalog} ${info} >>\nstartxref\n${file.length}\n%%EOF`,
   )
+}
+
+function utf16(text: string): string {
+  return Buffer.from(text, 'utf16le').swap16().toString('hex')
 }

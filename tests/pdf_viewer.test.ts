@@ -348,6 +348,43 @@ test('of the documents that one click brings the first can be read, and all are 
   await window.waitForSelector('.textLayer ::-p-text(one)')
 })
 
+test('a paper is found by its title, also when nobody has looked at it yet, and its file keeps its name', async (t) => {
+  const paper = (title: string) => pdfFile([{ lines: ['Abstract'] }], [], title)
+  const site = await startTestSite(t, {
+    '/': '<title>Papers</title><a href="/2003.10554.pdf">x</a><a href="/2004.1.pdf">x</a>',
+    '/2003.10554.pdf': (_, response) => sendPdf(response, paper('Isolation Anomalies – 异常')),
+    '/2004.1.pdf': (_, response) => sendPdf(response, paper('Out of the Tar Pit')),
+  })
+  const profile = newProfile()
+  const browser = await openTestBrowser(t, { profile, urls: [site.url('/')], size: wide })
+  const { window } = browser
+  const start = await pageAt(browser, site.url('/'))
+  await drawn(start)
+  const inStrip = (from: Page, title: string) =>
+    from.waitForSelector(`${key('browser-desktop-tab-strip')} ::-p-text(${title})`)
+  await start.click('a + a', { button: 'middle' })
+  await inStrip(window, 'Out of the Tar Pit')
+  await start.click('a')
+  await inStrip(window, 'Isolation Anomalies – 异常')
+  await readingAt(window, 1)
+  await pressKey(window, 'Control+s')
+  const saved = () => readdirSync(join(profile, 'downloads')).filter((name) => name.endsWith('.pdf'))
+  await eventually(saved, ['2003.10554.pdf'])
+  await browser.close()
+
+  const { window: next } = await openTestBrowser(t, { profile, size: wide })
+  await inStrip(next, 'Isolation Anomalies – 异常')
+  await pressKey(next, 'Control+h')
+  await next.locator(key('browser-history-search')).fill('anomalies')
+  const found = () =>
+    next.$$eval('[data-testid^="history-list-item-"]:not([inert] *)', (rows) =>
+      rows.map((row) => /Papers|Isolation|Tar Pit/.exec(row.textContent)?.[0]),
+    )
+  await eventually(found, ['Isolation'])
+  await next.locator(key('browser-history-search')).fill('tar pit')
+  await eventually(found, ['Tar Pit'])
+})
+
 test('a saved document opens here where the system has no program for it', async (t) => {
   const programs = mkdtempSync(join(tmpdir(), 'vexlan-programs-'))
   writeFileSync(join(programs, 'xdg-open'), '#!/bin/sh\nexit 3\n', { mode: 0o755 })

@@ -3,7 +3,7 @@ import type { DownloadStartRequest } from '../../../protocol/web_view/web_view.t
 import type { PageText } from '../../../protocol/window_tools.ts'
 import { isPdfDownload } from '../../browser/reader/pdf/arriving_pdfs.ts'
 import { documentTitle } from '../../browser/reader/pdf/document_title.ts'
-import { openPdfFile } from '../../browser/reader/pdf/open_pdf_file.ts'
+import { readInPdf } from '../../browser/reader/pdf/open_pdf_file.ts'
 import { PageTexts } from '../../browser/reader/pdf/page_texts.ts'
 import { PdfDocument } from '../../browser/reader/pdf/pdf_document.ts'
 import { readAsArticle } from '../../browser/reader/pdf/pdf_presentation.ts'
@@ -33,23 +33,10 @@ export async function textOfDocument(
   known: { readonly url: string; readonly title: string },
   signal: AbortSignal,
 ): Promise<PageText> {
-  const reading = new AbortController()
-  const locked = Promise.withResolvers<never>()
-  try {
-    const opened = content.state === 'ready' && (await callHost(pageViewCommands.openKeptFile, content.file))
-    if (!opened) throw new Error('the document did not come whole')
-    const opening = openPdfFile(opened, {
-      signal: AbortSignal.any([signal, reading.signal]),
-      askForPassword: () => {
-        locked.reject(new Error('the document is locked'))
-        return locked.promise
-      },
-      onLost: () => reading.abort(),
-    })
-    const texts = new PageTexts(await Promise.race([opening, locked.promise]))
-    const { renderedContent } = await readAsArticle(texts, known)
-    return cutText({ ...known, text: renderedContent })
-  } finally {
-    reading.abort()
-  }
+  const opened = content.state === 'ready' && (await callHost(pageViewCommands.openKeptFile, content.file))
+  if (!opened) throw new Error('the document did not come whole')
+  const { renderedContent } = await readInPdf(opened, signal, (pdf) =>
+    readAsArticle(new PageTexts(pdf), known),
+  )
+  return cutText({ ...known, text: renderedContent })
 }

@@ -1,10 +1,13 @@
 import { isToRead, pdfViewerUrl } from '../../../../protocol/pdf_address.ts'
 import type { DownloadStartRequest } from '../../../../protocol/web_view/web_view.ts'
 import { isWebAddress } from '../../../platform/link_checks.ts'
+import { store } from '../../../platform/store.ts'
 import type { PageFile } from '../../../webview/page_files.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { tabPageAnswers } from '../../tabs/page_services.ts'
+import { activeTabIdProvider } from '../../workspace/workspace.ts'
 import { documentTitle } from './document_title.ts'
+import { nameUnseenTab } from './name_tab.ts'
 import { prepareToOpenPdf } from './open_pdf_file.ts'
 import { beginsAsPdf, PdfDocument } from './pdf_document.ts'
 import { sharePdf } from './share_pdf.ts'
@@ -80,10 +83,13 @@ async function show(tab: BrowserTabRuntime, { request, file, place, madeBy }: Ar
   const page = pageIn(request.url)
   if (before) document.place = before.place
   else if (page > 0) document.place = { page, offset: 0, zoom: 1 }
-  tab.navigation.showArrived({ url, title }, place)
+  const known = place === undefined ? undefined : tab.state.history.entries[place]
+  tab.navigation.showArrived({ url, title: (known?.url === url && known.title) || title }, place)
   putPdf(tab, url, document)
   await isThere
   const { content } = document
+  if (content.state === 'ready' && store.get(activeTabIdProvider) !== tab.id)
+    nameUnseenTab(tab, document, content.file)
   // The engine names what would be saved by itself, and the person has chosen what a page has made.
   const isOffered =
     request.suggestedFilename !== undefined || /^\s*attachment\b/i.test(request.contentDisposition ?? '')

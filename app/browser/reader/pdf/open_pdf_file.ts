@@ -77,6 +77,31 @@ export async function openPdfFile(
   }
 }
 
+/** Without a person: nobody is asked for a password, and it is open only as long as somebody reads in it. */
+export async function readInPdf<T>(
+  file: OpenedFile,
+  signal: AbortSignal,
+  read: (pdf: OpenPdf) => Promise<T>,
+): Promise<T> {
+  const reading = new AbortController()
+  const ended = Promise.withResolvers<never>()
+  const either = AbortSignal.any([signal, reading.signal])
+  either.addEventListener('abort', () => ended.reject(either.reason), { once: true })
+  const opening = openPdfFile(file, {
+    signal: either,
+    askForPassword() {
+      reading.abort(new Error('the document is locked'))
+      return new Promise(() => {})
+    },
+    onLost: () => reading.abort(),
+  })
+  try {
+    return await Promise.race([opening.then(read), ended.promise])
+  } finally {
+    reading.abort()
+  }
+}
+
 /** The host reads them from the disk: a whole file at once would hold the window up. */
 function piecesOf(
   { path, size }: OpenedFile,

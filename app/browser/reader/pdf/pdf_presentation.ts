@@ -1,3 +1,4 @@
+import { parsePdfViewerUrl } from '../../../../protocol/pdf_address.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { StateError } from '../../../platform/state_error.ts'
 import { findTab } from '../../tabs/open_tabs.ts'
@@ -19,6 +20,7 @@ tabPresentations.add('pdfViewer', (get, state) => {
   const content = document && get(document.contentProvider)
   const view = document && get(document.viewProvider)
   const known = { url: shownUrl(state), title: displayText(state) }
+  const fileTitle = parsePdfViewerUrl(address)?.title ?? known.title
   const isPrivate = findTab(id)?.isPrivate ?? false
   return {
     // Until it is here. Nobody else could open what lies on this computer.
@@ -26,13 +28,13 @@ tabPresentations.add('pdfViewer', (get, state) => {
     ...(content?.state === 'ready' && {
       findFile: async () => {
         const found = await findPdfFile(content.file)
-        return found && { path: found.path, name: pdfShareFileName(known.title) }
+        return found && { path: found.path, name: pdfShareFileName(fileTitle) }
       },
-      share: { save: () => sharePdf({ ...known, file: content.file, isPrivate }) },
+      share: { save: () => sharePdf({ ...known, title: fileTitle, file: content.file, isPrivate }) },
     }),
     ...(content?.state === 'ready' &&
       view && {
-        print: () => void printPdf({ file: content.file, title: known.title, password: document?.password }),
+        print: () => void printPdf({ file: content.file, title: fileTitle, password: document?.password }),
       }),
     ...(view && operations(view, { id, address, known })),
   }

@@ -6,6 +6,7 @@ import { findTab } from '../../tabs/open_tabs.ts'
 import { shownUrl } from '../../tabs/tab_state.ts'
 import { keepPlace } from './kept_place.ts'
 import { reloadPdf } from './load_pdf.ts'
+import { nameTab } from './name_tab.ts'
 import { findPdfFile, openPdfFile } from './open_pdf_file.ts'
 import type { PdfDocument } from './pdf_document.ts'
 import { openPdfLink } from './pdf_links.ts'
@@ -55,6 +56,8 @@ export function useOpenPdf({
       const onLost = () => reloadPdf(tab)
       const pdf = await openPdfFile(found, { signal, url: shownUrl(tab.state), askForPassword, onLost })
       if (!container.current) return pdf.close()
+      // It may be closed again by then.
+      nameTab(tab, document, pdf).catch(() => {})
       const { place } = document
       document.view = new PdfView({
         container: container.current,
