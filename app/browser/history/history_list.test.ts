@@ -23,7 +23,7 @@ async function until(list: InstanceType<typeof HistoryList>, isWanted: () => boo
   }
 }
 
-test('a list keeps its search and its length when the history changes, and a deleted row takes all its visits along', async () => {
+test('a list keeps its search and its length when the history changes, and a deleted row takes all its visits along', async (t) => {
   await nativeCoreService.ensureInitialized()
   for (let number = 0; number < 120; number++) visit(number % 2 ? 'odd' : 'even', number / 10)
   const list = new HistoryList()
@@ -41,6 +41,15 @@ test('a list keeps its search and its length when the history changes, and a del
   refreshHistory()
   await until(list, () => list.state.entries.length === 60 && list.state.hasMore)
   assert.equal(list.state.query, 'odd')
+
+  // A page has come, and the list is read again while the answer is still on its way.
+  const idle = (run: () => void) => {
+    void list.search('even')
+    run()
+  }
+  t.mock.method(globalThis, 'requestIdleCallback', idle, { times: 1 })
+  refreshHistory()
+  await until(list, () => list.state.query === 'even')
 
   await list.search('')
   const rows = () => groupHistoryByDay(list.state.entries).flatMap(({ groups }) => groups)

@@ -47,6 +47,8 @@ export class HistoryList {
     (get) => get(this.#state),
     () => {},
   )
+  /** What is searched for, also while the answer is still to come. */
+  #query = ''
   /** Only the answer to the latest question counts. */
   #asked = 0
   /** The count of changes at that time. */
@@ -72,7 +74,8 @@ export class HistoryList {
   }
 
   search(query: string): Promise<void> {
-    return this.#read(query.trim(), pageSize)
+    this.#query = query.trim()
+    return this.#read(this.#query, pageSize)
   }
 
   reload(): void {
@@ -102,11 +105,13 @@ export class HistoryList {
     this.#isRefreshing = true
     await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 200 }))
     this.#isRefreshing = false
-    const { query, entries } = this.state
-    const count = Math.max(entries.length, pageSize)
+    const query = this.#query
+    const { entries } = this.state
+    const isAnswered = query === this.state.query
+    const count = Math.max(isAnswered ? entries.length : 0, pageSize)
     const isAskedFor = this.#isAskedFor
     this.#isAskedFor = false
-    if (this.#isHeld && !isAskedFor && entries.length > 0) await this.#readInPlace(query, count)
+    if (this.#isHeld && isAnswered && !isAskedFor && entries.length > 0) await this.#readInPlace(query, count)
     else await this.#read(query, count)
   }
 
