@@ -19,6 +19,10 @@ test('a list is searched by words as they are typed, in its own order', () => {
     课程: [3],
     课表: [3],
     '课表 秋季': [3],
+    课程秋季: [3],
+    秋季的课程: [3],
+    秋季课文: [],
+    的的: [],
     'page zurich': [],
   }
   const found = Object.keys(cases).map((words) => [
