@@ -240,7 +240,10 @@ export async function sizeWindow(
   { headless, screenshot }: Pick<Options, 'headless' | 'screenshot'>,
 ): Promise<void> {
   const session = await window.createCDPSession()
-  const { windowId: id } = await session.send('Browser.getWindowForTarget')
+  const { windowId: id, bounds } = await session.send('Browser.getWindowForTarget')
+  // One that fills the screen, as the last start has left it, takes no size.
+  if (bounds.windowState !== 'normal')
+    await session.send('Browser.setWindowBounds', { windowId: id, bounds: { windowState: 'normal' } })
   const give = (bounds: { width: number; height: number }) =>
     session.send('Browser.setWindowBounds', { windowId: id, bounds })
   const read = async () => (await window.evaluate('[innerWidth, innerHeight]')) as [number, number]
