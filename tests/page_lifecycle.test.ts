@@ -375,6 +375,55 @@ test('sound that may play and work under way keep a page running behind others',
   }, ['frozen', 'sleeping'])
 })
 
+test('a form is as it was left after another site, whichever way led there and back', async (t) => {
+  const alone = { 'content-type': 'text/html', 'cross-origin-opener-policy': 'same-origin' }
+  const site = await startTestSite(t, {
+    '/form': `${form}<a>strict</a><button onclick="window.open('/window')">`,
+    '/elsewhere': form,
+    '/window': 'window',
+    '/alone': (_, response) => response.writeHead(200, alone).end('alone'),
+  })
+  const write = async (url: string, text: string) => {
+    await shared.type(url, text)
+    await (await shared.page(url)).evaluate(() => {
+      history.replaceState('of the page', '')
+      scrollTo(0, 900)
+    })
+  }
+  const go = async (steps: -1 | 1, url: string) => {
+    await shared.run((direction) => testTabs.tabInFront().navigation.go(direction), steps)
+    await shared.until(url)
+    const page = await shared.page(url)
+    return [...(await whatIsThere(page)), await page.evaluate(() => history.state)]
+  }
+  const [here, elsewhere] = [site.url('/form'), site.url('/elsewhere').replace('127.0.0.1', 'localhost')]
+  await shared.openTab(here)
+  await write(here, 'Harbour')
+  await shared.load(elsewhere)
+  await write(elsewhere, 'Ada')
+  assert.deepEqual(await go(-1, here), [900, 'Harbour', 'of the page'])
+  assert.deepEqual(await go(1, elsewhere), [900, 'Ada', 'of the page'])
+
+  // Such a site wants nothing to do with others, and the engine forgets with them what they held.
+  const strict = elsewhere.replace('elsewhere', 'alone')
+  await go(-1, here)
+  const page = await shared.page(here)
+  await page.evaluate((url) => {
+    const link = document.querySelector('a') as HTMLAnchorElement
+    link.href = url
+    link.click()
+  }, strict)
+  await shared.until(strict)
+  await go(-1, here)
+  await eventually(() => whatIsThere(page), [900, 'Harbour'])
+
+  // What is entered there is no business of the page that has opened the window.
+  await page.click('button')
+  await shared.until(site.url('/window'))
+  await shared.load(elsewhere)
+  assert.equal(await (await shared.page(elsewhere)).evaluate(() => window.opener), null)
+})
+
 test('a page and the window that it has opened stay together until one of them closes', async (t) => {
   const site = await startTestSite(t, {
     '/': '<a href="/sign-in" target="_blank" rel="opener">sign in</a>',

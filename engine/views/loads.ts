@@ -19,23 +19,38 @@ export class ViewLoads {
     this.#view = view
   }
 
-  start(request: URLRequest): void {
+  async start(request: URLRequest): Promise<void> {
     const { url = '', headers = {} } = request
     if (!isLoadable(url, this.#view.address))
       throw new Error(`refused to load an address of this kind: ${url}`)
     // Whoever has declined a file and enters the address of another one means that one.
     this.#view.frames.wish++
     const referrer = Object.entries(headers).find(([name]) => name.toLowerCase() === 'referer')?.[1]
+    // For what was typed, the engine parts the page from all windows that could send it elsewhere. In page views that
+    // costs what was entered in the pages before it, so where there is nothing to part it hears of no typing.
+    const transitionType = (await this.#hasRelatives()) ? 'typed' : 'address_bar'
     const begin = () => {
       this.#request = request
       return this.#view.session.send('Page.navigate', {
         url,
-        transitionType: 'typed',
+        transitionType,
         ...(referrer && { referrer }),
       })
     }
     // The answer comes only when the page is there.
     this.#view.navigations.begin(begin).catch(ignoreIfGone)
+  }
+
+  /** Whether the page can reach the window that has opened it, or one that it has opened can reach the page. */
+  async #hasRelatives(): Promise<boolean> {
+    const { session, targetId } = this.#view
+    const { targetInfos = [] } = (await session.connection()?.send('Target.getTargets')) ?? {}
+    const children = targetInfos.filter(({ canAccessOpener }) => canAccessOpener)
+    const openerId = children.find((child) => child.targetId === targetId)?.openerId
+    return (
+      targetInfos.some((each) => each.targetId === openerId) ||
+      children.some((child) => child.openerId === targetId)
+    )
   }
 
   /**

@@ -92,7 +92,7 @@ export class KeptPageState {
     const isAnswerToForm = this.#isAnswerToForm
     const { comingPlace: place } = this.#tab.navigation
     const { entries } = this.#tab.state.history
-    const isKnownToEngine = entries[place ?? -1]?.engineId !== undefined
+    const engineId = entries[place ?? -1]?.engineId
     const url = this.#view.getUrl() ?? ''
     const isStepBefore = place !== undefined && entries[place - 1]?.url === url
     this.#lastStoring = this.#lastStoring.then(async () => {
@@ -110,6 +110,10 @@ export class KeptPageState {
         goBackIfAnswerIsLost(this.#tab, { place, page, isStepBefore, isRefused, left: this.#left.all })
         return
       }
+      await this.#view.historyReading
+      // Where the engine begins a page with nothing of what it was, it gives its entry a new number.
+      const now = this.#tab.state.history.entries[place ?? -1]
+      const isKnownToEngine = engineId !== undefined && now?.engineId === engineId
       const documents = isKnownToEngine ? [] : (page?.documents.filter((each) => each.isMainFrame) ?? [])
       for (const { scrollPlaces, fields } of documents) {
         const state = { scrollPlaces: place === undefined ? [] : scrollPlaces, fields }
