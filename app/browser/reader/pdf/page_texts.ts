@@ -16,6 +16,8 @@ export interface TextPiece {
 export interface PageText {
   /** To be read: some letters of print stand for two. */
   readonly text: string
+  /** Of the letters of each of its lines, above the lower edge of the page; none for an empty one, and none on slides. */
+  readonly heights: readonly number[]
   readonly searched: SearchedText
   readonly pieces: readonly TextPiece[]
 }
@@ -26,7 +28,7 @@ export interface PageText {
  */
 export const textOptions = { includeMarkedContent: false, disableNormalization: true } as const
 
-const nothing: PageText = { text: '', searched: new SearchedText(''), pieces: [] }
+const nothing: PageText = { text: '', heights: [], searched: new SearchedText(''), pieces: [] }
 
 /** The texts of a document's pages. Each is read once, when somebody wants it. */
 export class PageTexts {
@@ -55,13 +57,18 @@ export class PageTexts {
 async function readPage(page: PDFPageProxy, writeOut: (text: string) => string): Promise<PageText> {
   const { items } = await page.getTextContent(textOptions)
   const pieces: TextPiece[] = []
-  let text = ''
+  const heights: number[] = []
+  let [text, line] = ['', 0]
   for (const item of items) {
     if (!('str' in item)) continue
     const [, , , , left = 0, bottom = 0] = item.transform as number[]
     pieces.push({ start: text.length, length: item.str.length, left, top: bottom + item.height })
+    if (item.str.trim() !== '') heights[line] ??= bottom
     text += item.hasEOL ? `${item.str}\n` : item.str
+    if (item.hasEOL) line++
   }
   const searched = new SearchedText(text, { isPrinted: true })
-  return { text: plainSigns(writeOut(text)), searched, pieces }
+  const [left = 0, bottom = 0, right = 0, top = 0] = page.view
+  const isWide = right - left > top - bottom
+  return { text: plainSigns(writeOut(text)), heights: isWide ? [] : heights, searched, pieces }
 }

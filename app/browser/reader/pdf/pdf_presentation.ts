@@ -10,6 +10,7 @@ import { findPdfFile } from './open_pdf_file.ts'
 import type { PageTexts } from './page_texts.ts'
 import type { PdfView } from './pdf_view.ts'
 import { printPdf } from './print_pdf.ts'
+import { withoutRunningHeads } from './running_heads.ts'
 import { sharePdf } from './share_pdf.ts'
 import { pdfOf } from './tab_documents.ts'
 
@@ -70,13 +71,10 @@ export async function readAsArticle(
   texts: Pick<PageTexts, 'count' | 'read'>,
   known: { readonly url: string; readonly title: string },
 ): Promise<PageArticle> {
-  const pages = await Promise.all(
-    Array.from({ length: texts.count }, async (_, page) => ({
-      number: page + 1,
-      text: (await texts.read(page)).text.trim(),
-    })),
-  )
-  const written = pages.filter(({ text }) => text !== '')
+  const pages = await Promise.all(Array.from({ length: texts.count }, (_, page) => texts.read(page)))
+  const written = withoutRunningHeads(pages)
+    .map((text, page) => ({ number: page + 1, text: text.trim() }))
+    .filter(({ text }) => text !== '')
   if (written.length === 0)
     throw new StateError(currentTranslations().browser.workspace.articleExtraction.notReadable)
   return {
