@@ -150,6 +150,23 @@ test('our own pages lie between those of the engine, and what they cover moves o
   ])
 })
 
+test('an entry that the engine numbers anew keeps its place, and what lies ahead of it', () => {
+  const steps: Step[] = [
+    ['1:/a 2:/b', 1],
+    'vexlan://history',
+    ['1:/a 2:/b', 0],
+    ['1:/a 3:/b', 1, { aim: 1 }],
+    ['1:/a 3:/b', 0],
+    ['1:/a 4:/c', 1, { aim: 1 }],
+  ]
+  assert.deepEqual(followed([], steps).slice(2), [
+    '[/a] /b vexlan://history',
+    '/a [/b] vexlan://history',
+    '[/a] /b vexlan://history',
+    '/a [/c]',
+  ])
+})
+
 test('pages that a script has made up are no entries', () => {
   const steps: Step[] = [
     ['1:about:blank', 0],

@@ -44,6 +44,8 @@ export interface EngineReport {
   /** What the current entry shows has come since the last report, or never will. */
   readonly arrival?: 'page' | 'failure' | undefined
   readonly reopened?: ReopenedEntry | undefined
+  /** The index of the entry that the person goes to. */
+  readonly aim?: number | undefined
   /** One of our own pages covers the live one, whose doings are no steps of the person then. */
   readonly isCovered?: boolean
 }
@@ -130,7 +132,7 @@ class Follower implements FollowedHistory {
   }
 
   #enter(item: WebHistoryItem, position: number, place = this.history.currentIndex): number {
-    const index = this.#reopenedIndex(item) ?? this.#vanishedIndex(position)
+    const index = this.#reopenedIndex(item) ?? this.#renumberedIndex(item) ?? this.#vanishedIndex(position)
     if (index !== undefined) {
       this.#replace(index, item)
       return index
@@ -158,6 +160,14 @@ class Follower implements FollowedHistory {
     return reopened.index
   }
 
+  /** Whoever comes back to a site that keeps apart from others finds its entry with a new number. */
+  #renumberedIndex(item: WebHistoryItem): number | undefined {
+    const { aim = -1 } = this.#report
+    const { engineId, url } = this.history.entries[aim] ?? {}
+    const isGone = engineId !== undefined && !this.#has({ entryId: engineId })
+    return isGone && item === this.#shown && isSameNavigationTarget(item.url, url) ? aim : undefined
+  }
+
   /** The entry whose place in the engine's list a new one has taken: a redirect by the page, or a load of the same. */
   #vanishedIndex(position: number): number | undefined {
     const previous = this.#items[position - 1]
@@ -169,7 +179,7 @@ class Follower implements FollowedHistory {
     return vanished === this.#shownBefore || nextStays ? this.#indexOf(vanished) : undefined
   }
 
-  #has({ entryId }: WebHistoryItem): boolean {
+  #has({ entryId }: Pick<WebHistoryItem, 'entryId'>): boolean {
     return this.#items.some((item) => item.entryId === entryId)
   }
 

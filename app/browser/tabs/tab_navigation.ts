@@ -503,10 +503,10 @@ export class TabNavigation {
   }
 
   #follow(now: WebHistory): void {
-    const { comingEntry: reopened } = this.#errand
+    const { comingEntry: reopened, aim } = this.#errand
     const { navigation, isWaking, latest: arrival } = this.#arrivals
     const isCovered = this.#isCovered
-    const report = { before: this.#list, now, navigation, isWaking, arrival, reopened, isCovered }
+    const report = { before: this.#list, now, navigation, isWaking, arrival, reopened, aim, isCovered }
     const { history, changes, hasReopened } = followEngine(this.#tab.state.history, report)
     this.#list = now
     if (arrival === 'page') this.#arrivals.latest = undefined
