@@ -13,9 +13,11 @@ import { join } from 'node:path'
 import type { ElementHandle, Page } from 'puppeteer-core'
 // The browser loads a part of it, which writes no pictures into files.
 import 'puppeteer-core'
+import { firstFrame } from '../engine/views/pictures.ts'
 import { type Browser, openBrowser } from '../host/browser.ts'
 import { findChromium } from '../host/find_chromium.ts'
 import type { Options } from '../host/options.ts'
+import { inTime } from '../host/time_limit.ts'
 import { patienceMs } from './eventually.ts'
 import type { TestEnd } from './test_end.ts'
 
@@ -183,6 +185,8 @@ function bePatient({ window, chromium }: Browser): void {
   }
 }
 
+const pictureMs = 1000
+
 /**
  * Resolves when everything in the window has been drawn. Until then a click goes to what a person still sees in its
  * place, such as the live page below a question.
@@ -190,7 +194,9 @@ function bePatient({ window, chromium }: Browser): void {
 export async function drawn(window: Page): Promise<void> {
   const session = await window.createCDPSession()
   // The engine draws anew for every picture.
-  await session.send('Page.captureScreenshot', { format: 'jpeg', quality: 0, optimizeForSpeed: true })
+  const options = { format: 'jpeg', quality: 0, optimizeForSpeed: true } as const
+  const picture = session.send('Page.captureScreenshot', options)
+  if (!(await inTime(pictureMs, picture))) await Promise.race([picture, firstFrame(session)])
   await session.detach()
 }
 

@@ -57,7 +57,7 @@ async function capture({ session, targetId }: LiveView): Promise<string | undefi
  * Now and then the engine gives no picture of a page any more until that is loaded anew, though it draws the page. It
  * still films it.
  */
-async function firstFrame(onlooker: CDPSession): Promise<string> {
+export async function firstFrame(onlooker: CDPSession): Promise<string> {
   const frame = new Promise<string>((resolve) =>
     onlooker.once('Page.screencastFrame', ({ data }) => resolve(data)),
   )
