@@ -1,5 +1,4 @@
-import { once } from 'node:events'
-import { getCompileCacheDir } from 'node:module'
+import { getCompileCacheDir, getSourceMapsSupport } from 'node:module'
 import { Worker } from 'node:worker_threads'
 import type { ActivityReport } from '../protocol/activity.ts'
 import type { CoreAnswer, CoreQuestion } from '../protocol/core_questions.ts'
@@ -115,9 +114,11 @@ export class CoreThread {
     this.#isClosing = true
     const worker = this.#worker
     if (!worker) return
+    // Also after an error, which `once` would pass on.
+    const ended = new Promise((resolve) => worker.once('exit', resolve))
     worker.postMessage(null)
     const tooLate = setTimeout(() => worker.terminate(), 3000)
-    await once(worker, 'exit')
+    await ended
     clearTimeout(tooLate)
   }
 
@@ -127,6 +128,7 @@ export class CoreThread {
       workerData: this.#options,
       // A thread does not share the compiled sources of the one that starts it by itself.
       env: compiled ? { ...process.env, NODE_COMPILE_CACHE: compiled } : process.env,
+      ...(getSourceMapsSupport().enabled && { execArgv: ['--enable-source-maps'] }),
     })
     let error: unknown = 'the core has stopped'
     worker.on('message', (message: FromThread) => {

@@ -6,6 +6,8 @@ import { readOptions } from './options.ts'
 import { openProfile } from './profile.ts'
 import { StartError } from './start_error.ts'
 
+export { StartError }
+
 /** A browser that is lost again sooner than this is lost by what runs in it. */
 const soonMs = 60_000
 /** Then it isn't the extensions, and nothing here can help. */

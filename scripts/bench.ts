@@ -38,9 +38,11 @@ import { telemetryBenches } from '../benches/telemetry.ts'
 import { translationBenches } from '../benches/translation.ts'
 import { userscriptBenches } from '../benches/userscripts.ts'
 import { buildWindowIfChanged } from './build.ts'
+import { buildProgramIfChanged } from './program.ts'
 
 /** Figures of speed with their medians. Words given run only the benches that have one of them in their name. */
 await buildWindowIfChanged()
+await buildProgramIfChanged()
 process.env.VEXLAN_SKIPS_INTRODUCTIONS = 'yes'
 const chosen = process.argv.slice(2)
 for (const { name, unit, aim, isOnRequest, run } of [

@@ -70,7 +70,7 @@ const reactOnce: Plugin = {
   },
 }
 
-/** Only the window and what runs in pages are bundled; host and core run from their sources. */
+/** Of the window. */
 const options = {
   absWorkingDir: project,
   entryPoints: {

@@ -11,6 +11,7 @@ import { inspect } from 'node:util'
 import { buildWindowIfChanged } from './build.ts'
 import { buildGallery } from './gallery_server.ts'
 import { installChromium } from './install_chromium.ts'
+import { buildProgramIfChanged } from './program.ts'
 
 /**
  * Everything that must hold before a change lands. Files given run only those, and words beside them only the tests of
@@ -59,6 +60,7 @@ const checks =
     : [holds('biome', 'check', '--error-on-warnings', '.'), ...parts.map((part) => holds('tsc', '-p', part))]
 installChromium()
 await buildWindowIfChanged()
+await buildProgramIfChanged()
 
 // Whatever tests leave behind goes with it.
 process.env.TMPDIR = mkdtempSync(join(tmpdir(), 'tests-'))
