@@ -33,7 +33,7 @@ export class PageClosing {
       if (this.#events.hasLastWords) void this.#hide().finally(remove)
       else remove()
     }
-    if (this.#events.hasAsked) this.#endScript(askingMs).then(removeHidden, removeHidden)
+    if (this.#events.dialogs.hasAsked) this.#endScript(askingMs).then(removeHidden, removeHidden)
     else if (this.#offeredFiles.size > 0) {
       this.#view.place(undefined)
       void Promise.allSettled(this.#offeredFiles).then(removeHidden)
@@ -55,7 +55,7 @@ export class PageClosing {
   /** A page that hangs, or asks on and on, would do so as long as its process lives, which may be that of other tabs. */
   async #endScript(patienceMs: number): Promise<void> {
     this.#view.place(undefined)
-    this.#events.dismissDialogs()
+    this.#events.dialogs.dismiss()
     await callHost(pageViewCommands.endBusyScript, {
       viewId: this.#view.id,
       patienceMs,

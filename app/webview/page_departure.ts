@@ -18,7 +18,7 @@ export class PageDeparture {
   }
 
   async toAddress(url: string | undefined): Promise<boolean> {
-    const { isAsking } = this.#events
+    const { isAsking } = this.#events.dialogs
     this.#events.tellLeaving()
     // Where nobody decides about the page, which waits for it too.
     if (!this.#view.getSettings().useShouldOverrideUrlLoading) await this.#view.protection.ready
@@ -33,7 +33,8 @@ export class PageDeparture {
   }
 
   async toEntry(entry: WebHistoryItem | undefined): Promise<boolean> {
-    const { isAsking, entryIdsInPage } = this.#events
+    const { dialogs, entryIdsInPage } = this.#events
+    const { isAsking } = dialogs
     this.#events.tellLeaving()
     await this.#hurry({ isGoing: !entryIdsInPage.some((id) => id === entry?.entryId), wasAsking: isAsking })
     return this.#mayLeave({ url: entry?.url, isStep: true })
@@ -43,7 +44,7 @@ export class PageDeparture {
   async holdsChanges(): Promise<boolean> {
     if (this.#events.loads.isNavigating) return false
     // Nothing else in it runs until it is answered.
-    if (this.#events.isAsking) this.#events.tellLeaving()
+    if (this.#events.dialogs.isAsking) this.#events.tellLeaving()
     return this.#view.callEngine(pageViewCommands.holdsChanges, {}, false)
   }
 

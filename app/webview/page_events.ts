@@ -29,6 +29,7 @@ import { HangWatch } from './hang_watch.ts'
 import { forgetKeptKeys } from './keys_for_page.ts'
 import type { MatchMarks } from './match_marks.ts'
 import { type NewWindowEvent, offerNewWindow } from './new_windows.ts'
+import { PageDialogs } from './page_dialogs.ts'
 import { offerFile } from './page_files.ts'
 import { PageKeyboard, typeIntoTab } from './page_keyboard.ts'
 import { type PageElement, pageLayer } from './page_layer.ts'
@@ -56,12 +57,6 @@ const nextWithinMs = 5000
 /** Some pages first compute for a while. */
 const seenWithinMs = 500
 
-/**
- * An answer to a page whose element has gone ends the whole window, and what nobody holds any more the engine answers
- * by itself.
- */
-const unanswerable: DialogEvent['dialog'][] = []
-
 export type HandlePageMessage = (value: unknown, sender: PageFrame) => unknown
 
 /** A title without any is none: the address takes its place. */
@@ -73,6 +68,7 @@ export class PageEvents {
   readonly hangWatch: HangWatch
   readonly keyboard: PageKeyboard
   readonly zoom: PageZoom
+  readonly dialogs = new PageDialogs()
   readonly acceptedCertificates: AcceptedCertificates
   /** Before this, the engine knows nothing of the view. */
   readonly opened = Promise.withResolvers<void>()
@@ -97,7 +93,6 @@ export class PageEvents {
   #isFullscreen = false
   /** Says whether the page has come that somebody waits for. */
   #tellNext = (_hasCome: boolean) => {}
-  readonly #openDialogs = new Set<DialogEvent['dialog']>()
   /** It may give the next page, and then no request tells of it. */
   hasServiceWorker = false
   /** Its process has gone, and nothing has come in its place yet. */
@@ -107,11 +102,6 @@ export class PageEvents {
   #allowedMethod: string | undefined
   /** A script may store something when its page goes. */
   hasLastWords = false
-  /** Whether the page has ever shown a dialog. */
-  hasAsked = false
-  /** Nobody answers the page any more. */
-  #isDismissing = false
-  #isEnded = false
 
   constructor(view: VexlanWebViewController, element: PageElement, callbacks: Partial<WebViewEvents>) {
     this.#view = view
@@ -131,23 +121,11 @@ export class PageEvents {
         Promise.try(handle, event as E).catch(view.ignoreIfClosed)
       })
     on<NewWindowEvent>('newwindow', (event) => offerNewWindow(view, callbacks, event))
-    on<DialogEvent>('dialog', async (event) => {
+    on<DialogEvent>('dialog', (event) => {
       event.preventDefault()
-      const { dialog } = event
-      this.hasAsked = true
-      if (this.#isEnded) {
-        unanswerable.push(dialog)
-        return
-      }
-      if (this.#isDismissing) {
-        dialog.cancel()
-        return
-      }
-      this.#openDialogs.add(dialog)
-      const entered = await answerDialog(view, callbacks, event).catch(view.ignoreIfClosed)
-      if (!this.#openDialogs.delete(dialog)) return
-      if (typeof entered === 'string') dialog.ok(entered)
-      else dialog.cancel()
+      return this.dialogs.answer(event.dialog, () =>
+        answerDialog(view, callbacks, event).catch(view.ignoreIfClosed),
+      )
     })
     on<PermissionEvent>('permissionrequest', async (event) => {
       const isAllowed = await answerPermission(view, callbacks, event)
@@ -179,7 +157,7 @@ export class PageEvents {
     this.hangWatch = new HangWatch({
       ping: () => view.evaluateJavascript('0'),
       isThere: () => !this.#isLost && !this.loads.isNavigating && this.loads.url !== undefined,
-      isAsking: () => this.isAsking,
+      isAsking: () => this.dialogs.isAsking,
       endScript: () => view.endOwnScript().catch(view.ignoreIfClosed),
       tell: (isResponding) => {
         this.keyboard.follow(isResponding)
@@ -315,22 +293,6 @@ export class PageEvents {
   tellHttpError(request: WebResourceRequest, response: WebResourceResponse): void {
     if (request.isForMainFrame && response.statusCode) this.loads.noteFailedStatus(response.statusCode)
     this.#callbacks.onReceivedHttpError?.(this.#view, request, response)
-  }
-
-  get isAsking(): boolean {
-    return this.#openDialogs.size > 0
-  }
-
-  /** To be called before the page's element goes: until its dialogs are answered, the engine lets no page be pressed. */
-  dismissDialogs(): void {
-    this.#isDismissing = true
-    for (const dialog of this.#openDialogs) dialog.cancel()
-    this.#openDialogs.clear()
-  }
-
-  /** The page is about to go. */
-  end(): void {
-    this.#isEnded = true
   }
 
   tellBack(): void {

@@ -493,7 +493,7 @@ export class VexlanWebViewController {
   }
 
   #remove(): void {
-    this.#events.end()
+    this.#events.dialogs.end()
     unlinkPage(this.id)
     pageLayer.close(this.#element)
     void callHost(pageViewCommands.close, { viewId: this.id })
