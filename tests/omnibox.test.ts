@@ -110,8 +110,18 @@ test('a typed address opens with progress, title and icon, and the keyboard is i
   await clickOn(window, 'new-tab')
   await window.keyboard.type(`127.0.0.1:${site.port}/next`)
   await window.keyboard.press('Enter')
-  await (await openedPage('/next')).waitForFunction(() => document.hasFocus(), { polling: 50 })
+  const next = await openedPage('/next')
+  await next.waitForFunction(() => document.hasFocus(), { polling: 50 })
   assert.equal(await page.$eval('input', ({ value }) => value), '')
+
+  // So does whoever goes forward with the keyboard in the field.
+  await pressKey(window, 'Alt+ArrowLeft')
+  await untilShown(window, 'Search or enter URL')
+  await pressKey(window, 'Control+l')
+  await window.waitForSelector(`[data-testid="${desktopField}"]:focus`)
+  await pressKey(window, 'Alt+ArrowRight')
+  await window.waitForSelector('[data-editing="true"]', { hidden: true })
+  await next.waitForFunction(() => document.hasFocus(), { polling: 50 })
 })
 
 test('on a phone three letters of a visited site are enough, and words reach the search engine', async (t) => {

@@ -14,6 +14,7 @@ const codes: Readonly<Record<string, readonly [code: string, keyCode: number]>> 
   Home: ['Home', 36],
   Delete: ['Delete', 46],
   ArrowLeft: ['ArrowLeft', 37],
+  ArrowRight: ['ArrowRight', 39],
 }
 
 const answeredWithinMs = 1000

@@ -3,7 +3,7 @@ import type { KeyReport } from '../../../protocol/page_reports.ts'
 import { exitImmersiveMode } from '../chrome/immersive/immersive_mode.ts'
 import { onSystemBack } from '../pages/fullscreen/system_back.ts'
 import { tabInFront } from '../pages/window_keys/tab_in_front.ts'
-import { onWindowCommand } from '../pages/window_keys/window_keys.ts'
+import { onForward, onWindowCommand } from '../pages/window_keys/window_keys.ts'
 import { homeUrl } from '../tabs/internal_pages.ts'
 import { addTabPageService } from '../tabs/page_services.ts'
 import { addressEditor, stopInFront, submitInFront } from './address_bar.ts'
@@ -16,6 +16,7 @@ onWindowCommand('editAddress', () => {
 })
 onWindowCommand('openSpotlight', toggleSpotlight)
 onWindowCommand('goHome', () => submitInFront(homeUrl))
+onForward(() => addressEditor.endEditing())
 
 function stopLoading(): boolean {
   if (!tabInFront()?.state.isLoading) return false

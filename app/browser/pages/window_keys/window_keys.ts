@@ -94,9 +94,19 @@ function stepOf({ key, altKey, ctrlKey, metaKey, shiftKey }: KeyPress): Step | u
   return stepKeys[`${altKey ? 'Alt+' : ''}${metaKey ? 'Meta+' : ''}${key}`]
 }
 
+/** What ends when a key or a button of the mouse leads the tab forward. */
+let endBeforeForward: Run | undefined
+
+export function onForward(end: Run): void {
+  endBeforeForward = end
+}
+
 function go(step: Step): void {
-  if (step === 'back') dispatchBack('step')
-  else if (!glassModalStack.top?.holdsKeys) void tabInFront()?.navigation.go(1)
+  if (step === 'back') return void dispatchBack('step')
+  const { navigation } = tabInFront() ?? {}
+  if (!navigation || glassModalStack.top?.holdsKeys) return
+  if (navigation.canGo(1)) endBeforeForward?.()
+  navigation.go(1)
 }
 
 // A letter goes where the person was about to type. First of all: else it is kept for a field that never gets the keyboard.
