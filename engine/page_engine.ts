@@ -83,6 +83,17 @@ interface AnnouncedView {
   readonly isFollowing?: boolean
 }
 
+/** We attach to it ahead: once it is announced, a page waits for each step. */
+interface EarlyView {
+  readonly paused: Protocol.Fetch.RequestPausedEvent
+  readonly attaching: Promise<CDPSession>
+}
+
+interface HowToOpen {
+  readonly openerAddress?: string
+  readonly attaching?: Promise<CDPSession>
+}
+
 interface PageMessageSender extends PageFrame {
   readonly viewId: number
 }
@@ -96,8 +107,8 @@ export class PageEngine {
   readonly #window: ViewWindow
   readonly #questions: Questions
   readonly #announced = new Map<string, AnnouncedView>()
-  /** Requests of elements that nobody has announced yet. */
-  readonly #early = new Map<string, Protocol.Fetch.RequestPausedEvent>()
+  /** Elements that nobody has announced yet. */
+  readonly #early = new Map<string, EarlyView>()
   /** Until the first request may go. */
   readonly #opening = new Map<number, PromiseWithResolvers<void>>()
   readonly #views = new Map<number, LiveView>()
@@ -192,13 +203,12 @@ export class PageEngine {
       this.#announced.set(name, view)
       this.#opening.set(view.viewId, Promise.withResolvers())
       const early = this.#early.get(name)
-      if (early) this.#onOpeningRequest(early, name).catch(ignoreIfGone)
+      if (early) this.#onOpeningRequest(early.paused, name, early.attaching).catch(ignoreIfGone)
     })
     channels.serve(pageViewCommands.openNewWindow, async ({ windowId, ...view }) => {
       const isReachable = this.#newWindows.isReachable(windowId)
       const { targetId, openerAddress } = this.#newWindows.take(windowId)
-      const opened = await this.#open(view, targetId)
-      opened.openerAddress = openerAddress
+      const opened = await this.#open(view, targetId, { openerAddress })
       opened.firstDocument.await({ isReachable })
     })
     channels.serve(pageViewCommands.release, ({ viewId }) => {
@@ -269,7 +279,7 @@ export class PageEngine {
     })
     this.#engine.on('Target.targetCreated', ({ targetInfo }) => this.#newWindows.onTargetCreated(targetInfo))
     this.#engine.on('Target.targetDestroyed', ({ targetId }) => {
-      for (const [name, { frameId }] of this.#early) if (frameId === targetId) this.#early.delete(name)
+      for (const [name, { paused }] of this.#early) if (paused.frameId === targetId) this.#early.delete(name)
       this.#newWindows.forgetTarget(targetId)
       const view = this.#viewsByTarget.get(targetId)
       if (view) this.#forget(view.id)
@@ -298,28 +308,38 @@ export class PageEngine {
     await this.#engine.send('Fetch.continueRequest', { requestId })
   }
 
-  async #onOpeningRequest(paused: Protocol.Fetch.RequestPausedEvent, name: string): Promise<void> {
+  async #onOpeningRequest(
+    paused: Protocol.Fetch.RequestPausedEvent,
+    name: string,
+    attached?: Promise<CDPSession>,
+  ): Promise<void> {
     const { requestId, frameId } = paused
     const announced = this.#announced.get(name)
     this.#newWindows.forgetTarget(frameId)
-    if (!announced && !this.#viewOfFrame(frameId)) return void this.#early.set(name, paused)
+    if (!announced && this.#viewOfFrame(frameId)) return this.#tellOfWayBack(paused)
+    const attaching = attached ?? this.#attach(frameId)
+    attaching.catch(ignoreIfGone)
+    if (!announced) return void this.#early.set(name, { paused, attaching })
     this.#announced.delete(name)
     this.#early.delete(name)
-    if (announced?.isFollowing) await this.#beginEmpty(paused)
+    if (announced.isFollowing) await this.#beginEmpty(paused)
     // Refused, the request leaves no trace in the view's history.
     else await this.#engine.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
-    if (!announced) {
-      const view = this.#viewsByTarget.get(frameId)
-      if (!view?.isFollowing) return
-      view.navigations.notePaused(paused)
-      view.tell(pageViewEvents.wentBack, {})
-      return
-    }
-    const view = await this.#open(announced, frameId)
+    const view = await this.#open(announced, frameId, { attaching })
     // It answers when the engine has a process for the page.
     await view.session.send('Page.enable')
     this.#endOpening(view.id)
     view.tell(pageViewEvents.opened, {})
+  }
+
+  /** Somebody has gone back to what a view has begun with. */
+  async #tellOfWayBack(paused: Protocol.Fetch.RequestPausedEvent): Promise<void> {
+    const { requestId, frameId } = paused
+    await this.#engine.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    const view = this.#viewsByTarget.get(frameId)
+    if (!view?.isFollowing) return
+    view.navigations.notePaused(paused)
+    view.tell(pageViewEvents.wentBack, {})
   }
 
   /** Resolves when the empty document is there, to which later pages can go back. */
@@ -335,17 +355,23 @@ export class PageEngine {
     this.#engine.off('Target.targetInfoChanged', follow)
   }
 
+  #attach(targetId: string): Promise<CDPSession> {
+    const connection = this.#engine.connection() as Connection
+    return connection.createSession({ targetId } as Protocol.Target.TargetInfo)
+  }
+
   async #open(
     { viewId, settings, userScripts, runsInstalledScripts, tabId, isFollowing = false }: AnnouncedView,
     targetId: string,
+    { openerAddress, attaching = this.#attach(targetId) }: HowToOpen,
   ): Promise<LiveView> {
-    const connection = this.#engine.connection() as Connection
-    const session = await connection.createSession({ targetId } as Protocol.Target.TargetInfo)
+    const session = await attaching
     const view = new LiveView({
       id: viewId,
       targetId,
       session,
       settings,
+      openerAddress,
       identity: this.#identity,
       window: this.#window,
     })

@@ -9,10 +9,13 @@ const receivers: Partial<Record<Sender, (message: Uint8Array) => void>> = {}
 // without waiting for them. Nothing else can reach the window's page.
 Object.assign(globalThis, {
   [bindings.receive]: (sender: Sender, base64: string) => receivers[sender]?.(Uint8Array.fromBase64(base64)),
-  [bindings.linked]: () => {
-    for (const flush of flushes) flush()
-  },
+  [bindings.linked]: sendAtOnce,
 })
+
+/** What has been said in this turn, before the turn is over: what it leads to goes on meanwhile. */
+export function sendAtOnce(): void {
+  for (const flush of flushes) flush()
+}
 
 /** A listener that throws keeps nobody else from hearing the news. */
 export function tell(listener: () => void): void {

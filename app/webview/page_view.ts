@@ -17,6 +17,7 @@ import {
 } from '../../protocol/web_view/web_view.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
 import { callHost } from '../platform/host_channels.ts'
+import { sendAtOnce } from '../platform/window_link.ts'
 import { logError } from '../telemetry/app_logger.ts'
 import { linkPage, unlinkPage } from './engine_link.ts'
 import { EngineMenu } from './engine_menu.ts'
@@ -105,14 +106,6 @@ export class VexlanWebViewController {
     this.#element = begun
       ? pageLayer.adopt(begun.element)
       : pageLayer.open(openedWindow?.partition ?? partition)
-    this.menu = new EngineMenu(this.#element)
-    this.protection = new PageProtection(this, this.#element, { isOpenedByPage: !!openedWindow })
-    this.activity = new PageActivity(this, this.#element)
-    signInPartsToProxy(this.#element)
-    this.#events = new PageEvents(this, this.#element, explainFailures(callbacks))
-    this.departure = new PageDeparture(this, this.#events)
-    this.closing = new PageClosing(this, this.#events)
-    linkPage(id, this.#events)
     const userScripts = initialUserScripts ?? []
     const details = { viewId: id, settings: this.#settings, userScripts, runsInstalledScripts, tabId }
     const address = begun?.address ?? newOpeningAddress(firstUrl)
@@ -121,6 +114,16 @@ export class VexlanWebViewController {
       windowId !== undefined && openedWindow
         ? this.#takeWindow(openedWindow, callHost(pageViewCommands.openNewWindow, { windowId, ...details }))
         : callHost(pageViewCommands.open, { ...details, address, isFollowing })
+    // The engine prepares the view while the window does.
+    sendAtOnce()
+    this.menu = new EngineMenu(this.#element)
+    this.protection = new PageProtection(this, this.#element, { isOpenedByPage: !!openedWindow })
+    this.activity = new PageActivity(this, this.#element)
+    signInPartsToProxy(this.#element)
+    this.#events = new PageEvents(this, this.#element, explainFailures(callbacks))
+    this.departure = new PageDeparture(this, this.#events)
+    this.closing = new PageClosing(this, this.#events)
+    linkPage(id, this.#events)
     if (!openedWindow) this.#begin(address, begun !== undefined)
     opening.catch(this.ignoreIfClosed)
     if (initialUrlRequest) void this.loadUrl(initialUrlRequest)

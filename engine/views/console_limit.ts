@@ -39,7 +39,7 @@ const source = `(() => {
 
 export function limitConsole(view: LiveView): void {
   view.onEachSession((session) => {
-    const script = { source, runImmediately: true }
+    const script = { source, runImmediately: !view.isEmpty }
     void session.send('Page.addScriptToEvaluateOnNewDocument', script).catch(ignoreIfGone)
   })
 }

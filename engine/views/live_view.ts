@@ -34,6 +34,7 @@ interface LiveViewOptions {
   readonly targetId: string
   readonly session: CDPSession
   readonly settings: VexlanWebViewSettings
+  readonly openerAddress: string | undefined
   readonly identity: EngineIdentity
   readonly window: ViewWindow
 }
@@ -65,7 +66,7 @@ export class LiveView {
   /** Its first document was an empty one, which stands for what the tab has shown before. */
   isFollowing = false
   /** The page that has opened it. */
-  openerAddress: string | undefined
+  readonly openerAddress: string | undefined
   /** Nothing runs in it. */
   isFrozen = false
   isSoundHalted = false
@@ -78,6 +79,7 @@ export class LiveView {
     this.id = options.id
     this.targetId = options.targetId
     this.session = options.session
+    this.openerAddress = options.openerAddress
     this.#window = options.window
     this.#addSession(this.session)
     this.frames = new ViewFrames(this)
@@ -100,6 +102,11 @@ export class LiveView {
   /** What the main frame shows. */
   get address(): string {
     return this.frames.get(this.targetId)?.document.url ?? ''
+  }
+
+  /** Nothing can run there yet. A window that a page has opened has a document from the first. */
+  get isEmpty(): boolean {
+    return this.openerAddress === undefined && this.address === ''
   }
 
   tell<T extends { readonly viewId: number }>(

@@ -88,7 +88,8 @@ export class ViewScripts {
     const added = session.send('Page.addScriptToEvaluateOnNewDocument', {
       source,
       worldName: pageWorldName,
-      runImmediately,
+      // The engine would read each one for nothing, and the first page waits for that.
+      runImmediately: runImmediately && !this.#view.isEmpty,
     })
     identifiers.set(
       session,
