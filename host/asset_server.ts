@@ -5,6 +5,7 @@ import { extname, join, normalize } from 'node:path'
 import { http } from '../network/node_http.ts'
 import { isPrivatePath } from '../protocol/private_content.ts'
 import type { PrivateContents } from './private_contents.ts'
+import { requesterOf } from './requester.ts'
 
 const contentTypes: Record<string, string> = {
   '.bcmap': 'application/octet-stream',
@@ -41,6 +42,8 @@ export class AssetServer {
     this.#folder = folder
     this.#contents = contents
     this.#server = http.createServer((request, response) => void this.#serve(request, response)).listen(port)
+    // The window's document comes over it and waits for the answer, for which the system takes 8 ms.
+    this.#server.once('connection', requesterOf)
   }
 
   /** Answers one path by hand: the first document, or what must wait. */

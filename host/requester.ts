@@ -4,12 +4,16 @@ import type { Socket } from 'node:net'
 /** Unknown where the system doesn't tell. */
 type Requester = 'sameUser' | 'otherUser' | 'unknown'
 
+const known = new WeakMap<Socket, Promise<Requester>>()
+
 /** Who a connection on this machine comes from: every user of the machine reaches our ports. */
-export async function requesterOf({
-  remoteAddress,
-  remotePort = 0,
-  localPort = 0,
-}: Socket): Promise<Requester> {
+export function requesterOf(socket: Socket): Promise<Requester> {
+  const answer = known.get(socket) ?? lookUp(socket)
+  known.set(socket, answer)
+  return answer
+}
+
+async function lookUp({ remoteAddress, remotePort = 0, localPort = 0 }: Socket): Promise<Requester> {
   if (process.platform !== 'linux' || remoteAddress !== '127.0.0.1') return 'unknown'
   const ends = `${asInTable(remotePort)} ${asInTable(localPort)}`
   const table = await readFile('/proc/net/tcp', 'utf8').catch(() => '')
