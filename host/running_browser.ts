@@ -178,6 +178,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   let areDocumentsWatched = false
   let openLink: WindowLink | undefined
   let isCalmWanted = false
+  const firstSent = Promise.withResolvers<void>()
   assets.answer('/index.html', async (response) => {
     const requester = await requesterOf(response.req.socket)
     if (requester === 'otherUser') return void response.writeHead(403).end()
@@ -192,6 +193,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     const isCalm = isCalmWanted
     isCalmWanted = false
     response.end(await document({ isCalm, isPrivate: requester === 'sameUser' }))
+    firstSent.resolve()
   })
 
   const opening = openWindow(engine.transport)
@@ -260,6 +262,11 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       () => {},
     )
     chromium.on('disconnected', close)
+    await opening
+    const finding = Promise.race([findWindow(chromium), killed])
+    finding.catch(() => {})
+    // Until the document is on its way, the engine waits for each of our answers, and afterwards we for the engine.
+    await Promise.race([firstSent.promise, finding])
     const [{ PageEngine }, { ExtensionRuntime }, { guardFrames }, { readPageScripts }, { tellEngineFaults }] =
       await Promise.all([
         import('../engine/page_engine.ts'),
@@ -269,8 +276,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
         import('../engine/views/ignore_if_gone.ts'),
       ])
     tellEngineFaults((error) => log.log('error', 'engine_failed', { scope: 'PageEngine', error }))
-    await opening
-    const window = await Promise.race([findWindow(chromium), killed])
+    const window = await finding
     const engineLog = new EngineLog(chromium)
     engineWays.resolve(new EngineWays(chromium, window, engineLog))
     const isAttacked = await watchCallsAgainstWindow(chromium)
