@@ -78,8 +78,8 @@ export function firstDocument(options: FirstDocumentOptions): (how: HowToBegin) 
 }
 
 /**
- * While the program is on its way, the engine looks up the fonts that its first frame needs. They stand last: a page
- * element has everything before it laid out at once, and the program would be read only after that.
+ * While the program is on its way, the engine looks up the fonts that its first frame needs. Not beside a page: its element
+ * has everything laid out at once, and the program would be read only after that.
  */
 const letters = `<p id="${lettersId}" aria-hidden="true" style="position:fixed;visibility:hidden;font-family:system-ui">${[
   400, 500, 600, 700,
@@ -113,7 +113,7 @@ ${parts.map(preload).join('')}<link rel="stylesheet" href="/main.css">
 <body>
 <div id="root"></div>
 <script type="module" src="/main.js"></script>
-${firstUrl && /^https?:/i.test(firstUrl) ? firstView(firstUrl) : ''}${letters}`
+${firstUrl && /^https?:/i.test(firstUrl) ? firstView(firstUrl) : letters}`
 }
 
 function firstView(firstUrl: string): string {
