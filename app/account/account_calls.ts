@@ -21,7 +21,8 @@ import {
 } from '../../protocol/account.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
 import { callCore } from '../core_bridge/runtime/call_core.ts'
-import { requireNonBlank, StateError } from '../platform/misuse.ts'
+import { requireNonBlank } from '../platform/misuse.ts'
+import { StateError } from '../platform/state_error.ts'
 import { authFlowDiagnostics } from './diagnostics/auth_flow_diagnostics.ts'
 
 interface ExternalCredential {

@@ -8,7 +8,7 @@ import {
   type ExternalIdentity,
 } from '../../protocol/account.ts'
 import { SerialTaskChain } from '../core_bridge/runtime/serial_task_chain.ts'
-import { StateError } from '../platform/misuse.ts'
+import { StateError } from '../platform/state_error.ts'
 import { store } from '../platform/store.ts'
 import { logWarning } from '../telemetry/app_logger.ts'
 import { type AccountCalls, accountCalls, isAccountAction, isSecurityType } from './account_calls.ts'

@@ -1,11 +1,3 @@
-/** A call that the program should not have made in its present state. */
-export class StateError extends Error {
-  constructor(message: string) {
-    super(message)
-    this.name = 'StateError'
-  }
-}
-
 /** An argument that the program should not have passed. */
 export class ArgumentError extends Error {
   readonly argument: string

@@ -7,9 +7,9 @@ import { leaveSettings } from '../settings/leave_settings.ts'
 /** In a new tab, which is seen at once: pages and panels that lie over the workspace are left. False when it failed. */
 export async function openLinkAndReturnToWorkspace(url: string): Promise<boolean> {
   const window = store.get(activeWindowProvider)
-  const tabId =
+  const isOpened =
     window && (await sayFailure(openTab({ windowId: window.id, url, focus: true }), newTabFailureText()))
-  if (tabId === undefined) return false
+  if (!isOpened) return false
   await leaveSettings(() => glassModalStack.closeAll())
   return true
 }

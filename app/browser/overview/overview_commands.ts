@@ -1,6 +1,5 @@
 /** What a person asks for in the overview. What does not work is said in a dialog. */
 import { Check } from 'lucide-react'
-import { presentActionError } from '../../design/overlays/action_errors.ts'
 import { showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
 import { currentTranslations, pair } from '../../l10n/l10n.ts'
@@ -11,24 +10,16 @@ import { findTab } from '../tabs/open_tabs.ts'
 import { shownUrl } from '../tabs/tab_state.ts'
 import {
   browserWindowProvider,
-  type CommandResult,
   closeAllTabs,
   closeOtherTabs,
   createTabGroup,
+  sayFailure,
   windowOfTab,
   workspaceGraphProvider,
 } from '../workspace/workspace.ts'
 import { closeTabFromOverview, closeWithCards, leaveCard } from './closing_tabs.ts'
 import { bringToFront, windowPager } from './overview_windows.ts'
 import { chosenWindowId } from './window_pager/window_pager.ts'
-
-/** Answers whether it was done. */
-export async function sayFailure(command: Promise<CommandResult<unknown>>): Promise<boolean> {
-  const result = await command
-  if (result.outcome === 'failure')
-    void presentActionError(result.error, currentTranslations().browser.workspace.operationFailedTitle)
-  return result.outcome === 'success'
-}
 
 /** The card leaves first, wherever it is, unless its page is to be kept. */
 export function closeCard(tabId: string): Promise<boolean> {

@@ -1,5 +1,5 @@
 import { atom } from 'jotai'
-import { showOperationFailedModal } from '../../design/overlays/action_errors.ts'
+import { presentActionError, showOperationFailedModal } from '../../design/overlays/action_errors.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { homeUrl } from '../tabs/internal_pages.ts'
@@ -9,13 +9,29 @@ import { openTab } from './tab_commands.ts'
 import { closeAllTabs, type NewWindow, openWindow } from './window_commands.ts'
 import { activeWindowProvider } from './workspace_state.ts'
 
-/** For commands as the person gives them on a screen: what does not work is said in a dialog. */
-export async function sayFailure<T>(
+/**
+ * For commands as the person gives them on a screen: what does not work is said in a dialog. Answers whether it was done.
+ */
+export async function sayFailure(
+  command: Promise<CommandResult<unknown>>,
+  message?: string,
+): Promise<boolean> {
+  const result = await command
+  if (result.outcome === 'failure') {
+    const { error } = result
+    const { operationFailedTitle } = currentTranslations().browser.workspace
+    if (message === undefined) void presentActionError(error, operationFailedTitle)
+    else void showOperationFailedModal({ message, error })
+  }
+  return result.outcome === 'success'
+}
+
+async function valueUnlessFailed<T>(
   command: Promise<CommandResult<T>>,
   message: string,
 ): Promise<T | undefined> {
+  await sayFailure(command, message)
   const result = await command
-  if (result.outcome === 'failure') void showOperationFailedModal({ message, error: result.error })
   return result.outcome === 'success' ? result.value : undefined
 }
 
@@ -24,7 +40,7 @@ const startPageArrival = atom<Promise<string | undefined> | undefined>(undefined
 export const startPageArrivalProvider = atom((get) => get(startPageArrival))
 
 export async function openNewTabInWindow(windowId: string, url = homeUrl): Promise<void> {
-  const arrival = sayFailure(openTab({ windowId, url, focus: true }), newTabFailureText())
+  const arrival = valueUnlessFailed(openTab({ windowId, url, focus: true }), newTabFailureText())
   if (url === homeUrl) store.set(startPageArrival, arrival)
   await arrival
   if (store.get(startPageArrival) === arrival) store.set(startPageArrival, undefined)
@@ -43,9 +59,9 @@ export async function createTabGroup(
 ): Promise<string | undefined> {
   if (name.trim() === '') return undefined
   const message = currentTranslations().browser.tabOverview.createWindowFailed
-  return sayFailure(openWindow({ name: name.trim(), ...options }), message)
+  return valueUnlessFailed(openWindow({ name: name.trim(), ...options }), message)
 }
 
 export async function closeAllTabsOfWindow(windowId: string): Promise<void> {
-  await sayFailure(closeAllTabs(windowId), currentTranslations().browser.workspace.operationFailedTitle)
+  await sayFailure(closeAllTabs(windowId))
 }

@@ -1,5 +1,6 @@
 import { DisposedHandleError, PanicError } from '../../../protocol/wire/wire.ts'
-import { ArgumentError, StateError } from '../../platform/misuse.ts'
+import { ArgumentError } from '../../platform/misuse.ts'
+import { StateError } from '../../platform/state_error.ts'
 import { logError } from '../../telemetry/app_logger.ts'
 import { authErrorOf } from './core_errors.ts'
 import type { CoreFaults } from './core_faults.ts'

@@ -1,7 +1,7 @@
 import { CircleX, Eye, Hand, Undo2 } from 'lucide-react'
 import { tabMenu } from '../../../browser/overview/cards/tab_menu.ts'
-import { sayFailure } from '../../../browser/overview/overview_commands.ts'
 import { openTab } from '../../../browser/scene/scene.ts'
+import { sayFailure } from '../../../browser/workspace/workspace.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
 import {

@@ -1,7 +1,7 @@
 import { Layers2, Sparkles, SquareStack } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { SliverReveal } from '../../../design/motion/components/SliverReveal.tsx'
-import { currentTranslations, useTexts } from '../../../l10n/l10n.ts'
+import { useTexts } from '../../../l10n/l10n.ts'
 import {
   focusWindow,
   openNewTabInWindow,
@@ -43,23 +43,15 @@ export function WindowSection({ window, isCurrent }: WindowSectionProps) {
   const isGroup = isTabGroup(window)
   const isOfAgents = window.type === 'agent'
   const canRename = isGroup && !isOfAgents
-  const failed = currentTranslations().browser.workspace.operationFailedTitle
   const rename = async (newName: string) => {
-    const isDone =
-      newName === name ||
-      (await sayFailure(
-        renameWindow(id, newName).then((result) =>
-          result.outcome === 'success' ? { ...result, value: true } : result,
-        ),
-        failed,
-      )) === true
+    const isDone = newName === name || (await sayFailure(renameWindow(id, newName)))
     if (isDone) setRenaming(false)
     return isDone
   }
   const press = () => {
     if (isCurrent) return setExpanded(!isExpanded)
     setExpanded(true)
-    void (tabIds.length > 0 ? sayFailure(focusWindow(id), failed) : openNewTabInWindow(id))
+    void (tabIds.length > 0 ? sayFailure(focusWindow(id)) : openNewTabInWindow(id))
   }
   const [Icon, label] = isOfAgents
     ? [Sparkles, texts.tabOverview.agentWorkspaceSegment]

@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai'
 import { X } from 'lucide-react'
 import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { showGlassContextMenu } from '../../../design/menus/show_glass_context_menu.ts'
-import { currentTranslations, useTexts } from '../../../l10n/l10n.ts'
+import { useTexts } from '../../../l10n/l10n.ts'
 import { siteNamesProvider, tabAddressBarText } from '../../omnibox/omnibox.ts'
 import { tabMenuEntries } from '../../overview/cards/tab_menu.ts'
 import { openTab } from '../../scene/scene.ts'
@@ -71,13 +71,11 @@ export function TabTile({
     element.addEventListener('animationend', settle, { once: true })
     return () => sizes.disconnect()
   }, [isActive])
-  const run = (command: ReturnType<typeof closeTab>) =>
-    void sayFailure(command, currentTranslations().browser.workspace.operationFailedTitle)
   const close = () => {
     onClosing?.()
-    run(closeTab(tabId))
+    void sayFailure(closeTab(tabId))
   }
-  const open = () => run(openTab(tabId))
+  const open = () => void sayFailure(openTab(tabId))
   /** A finger sees the cross only in the tab in front. */
   const pressCross = ({ nativeEvent }: MouseEvent<HTMLButtonElement, PointerEvent>) =>
     nativeEvent.pointerType === 'touch' && !isActive ? open() : close()

@@ -8,11 +8,12 @@ import { store } from '../../../platform/store.ts'
 import {
   duplicateTab,
   moveTabs,
+  sayFailure,
   type WorkspaceWindow,
   windowOfTab,
   workspaceGraphProvider,
 } from '../../workspace/workspace.ts'
-import { closeOthersFromScreen, copyLinks, linksOf, sayFailure } from '../overview_commands.ts'
+import { closeOthersFromScreen, copyLinks, linksOf } from '../overview_commands.ts'
 
 interface CardMenu {
   /** As the card's own button does it. */
