@@ -1,5 +1,6 @@
 import { atom } from 'jotai'
 import { store } from '../../platform/store.ts'
+import { within } from '../../platform/time_limit.ts'
 import { logWarning } from '../../telemetry/app_logger.ts'
 import { accountCalls } from '../account_calls.ts'
 import {
@@ -54,16 +55,4 @@ async function readCatalog() {
   const entries = await accountCalls.catalog()
   for (const { providerKey } of entries) requireProviderKey(providerKey)
   return entries
-}
-
-async function within<T>(patienceMs: number, answer: Promise<T>): Promise<T> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const patience = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error('no answer in time')), patienceMs)
-  })
-  try {
-    return await Promise.race([answer, patience])
-  } finally {
-    clearTimeout(timer)
-  }
 }

@@ -2,13 +2,13 @@ import { pageHttp } from '../../../protocol/page_http.ts'
 import type { DownloadStartRequest } from '../../../protocol/web_view/web_view.ts'
 import { isPdfType } from '../../browser/reader/pdf/arriving_pdfs.ts'
 import { callHost } from '../../platform/host_channels.ts'
+import { within } from '../../platform/time_limit.ts'
 import {
   configureUserScriptRuntime,
   detachUserScriptRuntime,
   pageScriptEvents,
 } from '../../userscripts/runtime/configure_page.ts'
 import { installedSnapshot } from '../../userscripts/runtime/injection_snapshot.ts'
-import { within } from '../../userscripts/runtime/time_limit.ts'
 import type { PageFile } from '../../webview/page_files.ts'
 import { openWebView, type VexlanWebViewController } from '../../webview/page_view.ts'
 import { resolvedWebViewSettings } from '../../webview/settings/web_view_settings.ts'

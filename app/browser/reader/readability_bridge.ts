@@ -1,5 +1,6 @@
 import { currentTranslations, pair } from '../../l10n/l10n.ts'
 import { StateError } from '../../platform/state_error.ts'
+import { TimeLimitError, within } from '../../platform/time_limit.ts'
 import { userScriptControllerState } from '../../userscripts/runtime/controller_state.ts'
 import { installedSnapshot } from '../../userscripts/runtime/injection_snapshot.ts'
 import { JsonFields } from '../../userscripts/runtime/json_fields.ts'
@@ -7,7 +8,6 @@ import { assemblePagePluginScript } from '../../userscripts/runtime/page_plugin_
 import { runPagePluginCommand } from '../../userscripts/runtime/plugin_commands.ts'
 import { probePage } from '../../userscripts/runtime/probe_page.ts'
 import type { ScriptedPage } from '../../userscripts/runtime/scripted_page.ts'
-import { TimeLimitError, within } from '../../userscripts/runtime/time_limit.ts'
 import type { PageArticle } from './page_article.ts'
 
 const plugin = 'browser_readability_extractor'

@@ -1,6 +1,6 @@
 import { gestureBlockers } from '../../design/overlays/gesture_blockers.ts'
 import { store } from '../../platform/store.ts'
-import { within } from '../../userscripts/runtime/time_limit.ts'
+import { within } from '../../platform/time_limit.ts'
 import type { VexlanWebViewController } from '../../webview/page_view.ts'
 import { pageAreaProvider } from '../chrome/page_area.ts'
 import { placeOfCard } from '../overview/overview_cards.ts'

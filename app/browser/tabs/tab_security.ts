@@ -1,7 +1,7 @@
 import type { Getter } from 'jotai'
 import { selectAtom } from 'jotai/utils'
 import type { SslCertificate } from '../../../protocol/web_view/web_view.ts'
-import { within } from '../../userscripts/runtime/time_limit.ts'
+import { within } from '../../platform/time_limit.ts'
 import { browserTabProvider, findTab } from './open_tabs.ts'
 import { type BrowserTabState, shownUrl } from './tab_state.ts'
 

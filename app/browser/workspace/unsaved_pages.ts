@@ -1,4 +1,4 @@
-import { within } from '../../userscripts/runtime/time_limit.ts'
+import { within } from '../../platform/time_limit.ts'
 import { askToClosePages, type HeldPage } from '../pages/prompts/leave_page_prompt.tsx'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { currentEntry } from '../tabs/navigation_history.ts'

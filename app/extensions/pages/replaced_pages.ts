@@ -3,7 +3,7 @@ import type { BrowserTabRuntime } from '../../browser/tabs/browser_tab.ts'
 import { addTabPageService } from '../../browser/tabs/page_services.ts'
 import { pageOf } from '../../browser/tabs/tab_state.ts'
 import { store } from '../../platform/store.ts'
-import { within } from '../../userscripts/runtime/time_limit.ts'
+import { within } from '../../platform/time_limit.ts'
 
 /** Extensions put a page of theirs in the place of a site to end that: it must not play on behind it. */
 addTabPageService((tab) => ({

@@ -1,10 +1,10 @@
 import { currentTranslations, pair } from '../../l10n/l10n.ts'
+import { TimeLimitError, within } from '../../platform/time_limit.ts'
 import { logWarning } from '../../telemetry/app_logger.ts'
 import { type UserScriptControllerState, userScriptControllerState } from './controller_state.ts'
 import { pluginHostName } from './page_plugin_scripts.ts'
 import { notReadyMessage, probePage } from './probe_page.ts'
 import type { ScriptedPage } from './scripted_page.ts'
-import { TimeLimitError, within } from './time_limit.ts'
 
 export type PagePluginCommandResult =
   | { readonly ok: true; readonly value: unknown }

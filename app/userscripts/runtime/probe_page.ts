@@ -1,4 +1,5 @@
 import { currentTranslations, pair } from '../../l10n/l10n.ts'
+import { within } from '../../platform/time_limit.ts'
 import { logWarning } from '../../telemetry/app_logger.ts'
 import {
   parseDiagnosticEvent,
@@ -13,7 +14,6 @@ import { installedSnapshot } from './injection_snapshot.ts'
 import { JsonFields, jsonText } from './json_fields.ts'
 import { executionKeyOf } from './page_plugin_scripts.ts'
 import type { ScriptedPage } from './scripted_page.ts'
-import { within } from './time_limit.ts'
 
 interface UserScriptProbeResult {
   readonly installed: boolean

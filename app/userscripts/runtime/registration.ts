@@ -1,10 +1,10 @@
 import { currentTranslations } from '../../l10n/l10n.ts'
+import { within } from '../../platform/time_limit.ts'
 import { logWarning } from '../../telemetry/app_logger.ts'
 import { userScriptControllerState } from './controller_state.ts'
 import { installedSnapshot } from './injection_snapshot.ts'
 import { pagePluginGroup } from './page_plugin_scripts.ts'
 import type { ScriptedPage } from './scripted_page.ts'
-import { within } from './time_limit.ts'
 
 const limitMs = 2000
 

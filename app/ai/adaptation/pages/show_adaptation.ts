@@ -4,7 +4,7 @@ import { findTab } from '../../../browser/tabs/open_tabs.ts'
 import { showGlassConfirmDialog } from '../../../design/overlays/glass_alert.tsx'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
-import { within } from '../../../userscripts/runtime/time_limit.ts'
+import { within } from '../../../platform/time_limit.ts'
 
 const patienceMs = 15_000
 

@@ -1,5 +1,5 @@
 import { store } from '../../../platform/store.ts'
-import { within } from '../../../userscripts/runtime/time_limit.ts'
+import { within } from '../../../platform/time_limit.ts'
 import { printWritten } from '../print_written.ts'
 import { drawText } from './draw_text.ts'
 import styles from './ReaderText.module.css'
