@@ -376,10 +376,14 @@ test('sound that may play and work under way keep a page running behind others',
 })
 
 test('a form is as it was left after another site, whichever way led there and back', async (t) => {
+  let askedBy: unknown
   const alone = { 'content-type': 'text/html', 'cross-origin-opener-policy': 'same-origin' }
   const site = await startTestSite(t, {
     '/form': `${form}<a>strict</a><button onclick="window.open('/window')">`,
-    '/elsewhere': form,
+    '/elsewhere': ({ headers }, response) => {
+      askedBy ??= headers['sec-fetch-user']
+      response.writeHead(200, { 'content-type': 'text/html' }).end(form)
+    },
     '/window': 'window',
     '/alone': (_, response) => response.writeHead(200, alone).end('alone'),
   })
@@ -400,6 +404,7 @@ test('a form is as it was left after another site, whichever way led there and b
   const tab = await shared.openTab(here)
   await write(here, 'Harbour')
   await shared.load(elsewhere)
+  assert.equal(askedBy, '?1')
   await write(elsewhere, 'Ada')
   assert.deepEqual(await go(-1, here), [900, 'Harbour', 'of the page'])
   assert.deepEqual(await go(1, elsewhere), [900, 'Ada', 'of the page'])

@@ -27,8 +27,9 @@ export class ViewLoads {
     this.#view.frames.wish++
     const referrer = Object.entries(headers).find(([name]) => name.toLowerCase() === 'referer')?.[1]
     // For what was typed, the engine parts the page from all windows that could send it elsewhere. In page views that
-    // costs what was entered in the pages before it, so where there is nothing to part it hears of no typing.
-    const transitionType = (await this.#hasRelatives()) ? 'typed' : 'address_bar'
+    // costs what was entered in the pages before it. Where there is nothing to part, it hears of another way on which
+    // a person still counts as the one who asks.
+    const transitionType = (await this.#hasRelatives()) ? 'typed' : 'auto_toplevel'
     const begin = () => {
       this.#request = request
       return this.#view.session.send('Page.navigate', {
