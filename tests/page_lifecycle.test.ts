@@ -69,7 +69,7 @@ test('a page behind others stands still, then its tab sleeps and comes back wher
   const front = await shared.openTab(site.url('/front'))
   await shared.untilPhases({ [read]: 'hidden', [write]: 'hidden' })
   await shared.pass(30)
-  await shared.untilPhases({ [read]: 'frozen', [write]: 'frozen' })
+  await shared.untilPhases({ [read]: 'frozen', [write]: 'hidden' })
 
   await shared.pass(869)
   await shared.untilPhases({ [read]: 'frozen', [write]: 'frozen' })
@@ -111,7 +111,7 @@ test('music that stood still with its page plays on, also from a player that is 
     true,
   )
   await shared.openTab(site.url('/front'))
-  await shared.pass(30)
+  await shared.pass(120)
   await shared.untilPhases({ [music]: 'frozen' })
   await eventually(() => page.evaluate('document.querySelector("button").music.paused'), true)
   await shared.showTab(music)
@@ -357,7 +357,7 @@ test('sound that may play and work under way keep a page running behind others',
     if (tab) Object.assign(globalThis, { endWork: testLifecycle.holdPage(tab, 'page-operation') })
   }, work)
   await shared.openTab(site.url('/front'))
-  await shared.pass(30)
+  await shared.pass(120)
   await shared.untilPhases({ [sound]: 'protected', [work]: 'hidden' })
   await shared.pass(3600)
   await shared.untilPhases({
@@ -428,6 +428,52 @@ test('a form is as it was left after another site, whichever way led there and b
   await shared.until(site.url('/window'))
   await shared.load(elsewhere)
   assert.equal(await (await shared.page(elsewhere)).evaluate(() => window.opener), null)
+})
+
+test('behind others a file is sent to its end and a worker computes on; what only waits for news stands still', async (t) => {
+  const pieces: ServerResponse[] = []
+  const worker = (code: string) =>
+    `this.worker = new Worker('data:text/javascript,' + encodeURIComponent(\`${code}\`))`
+  const site = await startTestSite(t, {
+    '/send': `<button onclick="(async () => {
+      const piece = { method: 'POST', body: new Uint8Array(100_000) }
+      while ((await (await fetch('/piece', piece)).text()) !== 'enough');
+    })()">send</button>`,
+    '/piece': (request, response) => void request.resume().on('end', () => pieces.push(response)),
+    '/compute': `<button onclick="${worker('setInterval(() => postMessage(Array(10_000).fill().map(String)), 10)')}">compute</button>`,
+    '/wait': `<button onclick="fetch('/news', { method: 'POST', body: 'any?' });
+      ${worker('setInterval(() => postMessage(0), 250)')}">wait</button>`,
+    '/news': () => {},
+    '/front': 'front',
+  })
+  const start = async (path: string) => {
+    const tab = await shared.openTab(site.url(path))
+    await shared.work(site.url(path), 'button')
+    return tab
+  }
+  const send = await start('/send')
+  const compute = await start('/compute')
+  const wait = await start('/wait')
+  await shared.openTab(site.url('/front').replace('127.0.0.1', 'localhost'))
+  await shared.pass(60)
+  // The piece that is on its way by now is known to nobody.
+  await eventually(async () => {
+    const sent = pieces.length
+    pieces.at(-1)?.end()
+    await eventually(async () => pieces.length > sent, true)
+    return shared.run((id) => testTabs.findTab(id)?.page?.activity.isAtWork(), send)
+  }, true)
+  await shared.pass(60)
+  await shared.untilPhases({ [send]: 'hidden', [compute]: 'hidden', [wait]: 'frozen' })
+
+  pieces.at(-1)?.end('enough')
+  await (await shared.page(site.url('/compute'))).evaluate(
+    'document.querySelector("button").worker.terminate()',
+  )
+  await eventually(async () => {
+    await shared.pass(30)
+    return shared.run((ids) => ids.map((id) => testTabs.findTab(id)?.state.executionPhase), [send, compute])
+  }, ['frozen', 'frozen'])
 })
 
 test('a page and the window that it has opened stay together until one of them closes', async (t) => {

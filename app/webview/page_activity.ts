@@ -30,6 +30,16 @@ export class PageActivity {
     return { playing: await this.#element.getAudioState(), capturing: this.mayCapture }
   }
 
+  /** What the page does for the person while it is behind others is noticed only from then on. */
+  async watchWork(isWatched: boolean): Promise<void> {
+    await this.#view.callEngine(pageViewCommands.watchWork, { isWatched }, undefined)
+  }
+
+  /** Whether the page is in the middle of something that it would be late with, such as sending a file. */
+  isAtWork(): Promise<boolean> {
+    return this.#view.callEngine(pageViewCommands.isAtWork, {}, false)
+  }
+
   setAudioPlaybackAllowed(allowed: boolean): void {
     this.#element.setAudioMuted(!allowed)
   }

@@ -23,6 +23,7 @@ import { pageWorldLink, ViewWorlds } from './page_world.ts'
 import { ViewSizeGestures } from './size_gestures.ts'
 import type { EngineIdentity } from './user_agent.ts'
 import { ViewSettings } from './view_settings.ts'
+import { ViewWork } from './work.ts'
 
 /** The way from a view to the window. */
 export interface ViewWindow {
@@ -60,6 +61,7 @@ export class LiveView {
   readonly worlds: ViewWorlds
   readonly settings: ViewSettings
   readonly sizeGestures = new ViewSizeGestures(this)
+  readonly work = new ViewWork(this)
   /** None where the person's scripts have no business. */
   installedScripts: ViewUserScripts | undefined
   contentScripts: ViewContentScripts | undefined

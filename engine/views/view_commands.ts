@@ -60,6 +60,8 @@ export function serveViewCommands(
   serve(commands.runUnseen, runUnseen)
   serve(commands.setExecutionActive, setExecutionActive)
   serve(commands.haltSound, haltSound)
+  serve(commands.watchWork, ({ work }, { isWatched }) => work.watch(isWatched))
+  serve(commands.isAtWork, ({ work }) => work.isUnderWay())
   serve(commands.endDialogs, endDialogs)
   serve(commands.terminate, ({ session }) => {
     // Whoever answered would not be gone.

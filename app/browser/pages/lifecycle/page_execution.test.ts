@@ -17,6 +17,7 @@ class TestPage {
   canComeBack = true
   isHeard = true
   isHalted = false
+  isAtWork = false
   activity = { playing: false, capturing: false }
   readonly clock = new TestClock()
   readonly #state: {
@@ -59,6 +60,8 @@ class TestPage {
         haltSound: async (isHalted: boolean) => {
           this.isHalted = isHalted
         },
+        watchWork: async () => {},
+        isAtWork: async () => this.isAtWork,
         readExecutionActivity: async () => this.activity,
         setExecutionActive: async (active: boolean) => {
           this.isRunning = active
@@ -74,6 +77,10 @@ class TestPage {
   change(changes: Partial<PageSituation>): void {
     this.#situation = { ...this.#situation, ...changes }
     this.#execution.follow(this.#situation)
+  }
+
+  makeRoom(): Promise<boolean> {
+    return this.#execution.review('moderate')
   }
 
   async after(seconds: number): Promise<string> {
@@ -98,6 +105,17 @@ test('a page that still loads is left alone until it is there', async () => {
   assert.equal(await page.after(3600), 'hidden')
   page.change({ isLoading: false })
   assert.equal(await page.after(0), 'sleeping')
+})
+
+test('a page that works for nobody goes on no longer than it stays, and not at all while memory is short', async () => {
+  const [left, short] = [new TestPage(), new TestPage()]
+  for (const page of [left, short]) {
+    page.isAtWork = true
+    page.change({ isShown: false })
+  }
+  assert.deepEqual([await left.after(870), await left.after(30)], ['hidden', 'sleeping'])
+  assert.equal(await short.after(60), 'hidden')
+  assert.equal(await short.makeRoom(), true)
 })
 
 test('what could not be brought back, and the tab in front of its window, are frozen but never sleep', async () => {

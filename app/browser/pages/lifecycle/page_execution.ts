@@ -12,9 +12,12 @@ import type { KeptPageState } from './kept_page_state.ts'
 import { recordPageEvent } from './lifecycle_journal.ts'
 import { tellOfSilence } from './sound_notice.ts'
 
-/** How long a page stays behind others until it is frozen, and until its process is given back. */
+/** How long a page stays behind others until it is watched, until it is frozen, and until its process is given back. */
+const watchMs = 5000
 const freezeMs = 30_000
 const sleepMs = 900_000
+/** Where somebody has done something, a large piece of a file may be on its way, and only the next one shows it. */
+const freezeWorkedInMs = 120_000
 /** How often it is looked whether what keeps a page has ended. */
 const checkIntervalMs = 30_000
 
@@ -47,6 +50,7 @@ export class PageExecution {
   #isStopped = false
   #canComeBack = false
   #isSoundHalted = false
+  #isWatched = false
   #picture: Promise<void> | undefined
   #callOff = () => {}
   readonly #reviews = new SerialTaskChain()
@@ -94,7 +98,14 @@ export class PageExecution {
     this.#behindSinceMs = undefined
     this.leftAs = ++leavingCount
     this.#tab.update({ executionPhase: isShown ? 'active' : 'hidden' })
+    this.#watchWork(false)
     if (this.#isStopped) this.#try(this.#resume())
+  }
+
+  #watchWork(isWatched: boolean): void {
+    if (isWatched === this.#isWatched) return
+    this.#isWatched = isWatched
+    this.#try(this.#view.activity.watchWork(isWatched))
   }
 
   /** Whoever is heard in a call goes on hearing the others. All else is silent now. */
@@ -140,16 +151,25 @@ export class PageExecution {
     if (since === undefined || this.#situation?.isLoading !== false || this.#tab.pageLifetime.aborted)
       return false
     this.#callOff()
+    const frozenAfterMs = this.holdsWork ? freezeWorkedInMs : freezeMs
     const reasonFor = (delayMs: number) =>
       pressure ? `内存压力 ${pressure}` : `后台超过 ${delayMs / 1000} 秒`
-    if (!pressure && this.#isEarly(since + freezeMs)) return false
+    if (!pressure && this.#isEarly(since + watchMs)) return false
+    if (!this.#isStopped) this.#watchWork(true)
+    if (!pressure && this.#isEarly(since + frozenAfterMs)) return false
     const partners = await partnersOf(this.#tab)
     if (this.#isNeededSince(since)) return false
     if (partners.some(({ state }) => state.executionPhase === 'active')) {
       this.#reviewAt(this.#clock.nowMs() + checkIntervalMs)
       return false
     }
-    if (!this.#isStopped && !(await this.#stop(since, reasonFor(freezeMs)))) return false
+    // For somebody who has done nothing in it, it works no longer than it stays.
+    const mayWork = this.holdsWork || (!pressure && this.#clock.nowMs() < since + sleepMs)
+    if (!this.#isStopped && mayWork && (await this.#view.activity.isAtWork())) {
+      this.#reviewAt(this.#clock.nowMs() + checkIntervalMs)
+      return false
+    }
+    if (!this.#isStopped && !(await this.#stop(since, reasonFor(frozenAfterMs)))) return false
     if (!this.#situation?.maySleep || hasPendingFormEdits(this.#view)) return false
     if (!pressure && (this.holdsWork || this.#isEarly(since + sleepMs))) return false
     if (!pressure && partners.length > 0) {
@@ -191,6 +211,7 @@ export class PageExecution {
     await this.#pictureUnseen()
     if (this.#isNeededSince(since)) return false
     this.#isStopped = true
+    this.#watchWork(false)
     await this.#view.activity.setExecutionActive(false, playing)
     if (this.#isNeededSince(since)) return false
     this.#tab.update({ executionPhase: 'frozen' })
