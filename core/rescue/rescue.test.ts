@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import {
   copyFileSync,
   existsSync,
+  mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
@@ -427,6 +428,20 @@ test('a visit with such a value is found behind the start, and goes', async () =
   const checking = core.checkData()
   core.close()
   await checking
+})
+
+test('damage that is found behind the start, with no room for what is left, is no secret', async () => {
+  const path = newPath()
+  const { database } = openStorage(path)
+  fill(database)
+  database.close()
+  spoilType(path, 'visit', 'visited_at_ms')
+  const { core, open } = testCore(dirname(path))
+  await open()
+  mkdirSync(`${path}-saving`)
+  await assert.rejects(core.checkData())
+  // So the thread has to end.
+  assert.equal(core.open, undefined)
 })
 
 const readVisits = operation(999, 'readVisits')
