@@ -56,13 +56,14 @@ const green = (origin: string) =>
 const colour = (page: Page, wanted: string) =>
   page.waitForFunction((text) => getComputedStyle(document.body).color === text, { polling: 50 }, wanted)
 
-test('a link to a script is read, installed and changes the open page; what is typed in another one stays', async (t) => {
+test('a link to a script is read, installed and changes the open page; what is typed or done in others stays', async (t) => {
   const site = await startTestSite(t, {
     '/page': (_, response) =>
       response
         .writeHead(200, { 'content-type': 'text/html', 'set-cookie': 'signed=in' })
         .end('<!doctype html><title>Page</title><a id="get" href="/green.user.js">Get it</a>'),
     '/page/form': '<!doctype html><title>Form</title><form><input id="name"></form>',
+    '/page/shop': '<!doctype html><title>Shop</title><button onclick="this.title = 1">Add to basket</button>',
     // Only for who is signed in.
     '/green.user.js': ({ headers }, response) => {
       response.writeHead(headers.cookie === 'signed=in' ? 200 : 403, { 'content-type': 'text/javascript' })
@@ -73,8 +74,14 @@ test('a link to a script is read, installed and changes the open page; what is t
       response.writeHead(headers.cookie === 'signed=in' ? 200 : 403).end('var member = true'),
     '/shown.user.js': '<!doctype html><title>Shown</title><pre>// ==UserScript==</pre>',
   })
-  const browser = await openTestBrowser(t, { urls: [site.url('/page/form'), site.url('/page')] })
+  const urls = ['/page/form', '/page', '/page/shop'].map(site.url)
+  const browser = await openTestBrowser(t, { urls })
   const { window } = browser
+  const shop = await pageOf(browser, site.url('/page/shop'))
+  await shop.click('button')
+  // So long a press may still become something else.
+  await shop.evaluate(() => new Promise((resolve) => setTimeout(resolve, 600)))
+  await pressKey(window, 'Control+Shift+Tab')
   const form = await pageOf(browser, site.url('/page/form'))
   const page = await pageOf(browser, site.url('/page'))
   await form.evaluate(() => {
@@ -88,11 +95,12 @@ test('a link to a script is read, installed and changes the open page; what is t
   await press(window, 'userscript-save')
   await colour(page, 'rgb(0, 128, 0)')
   await window.waitForSelector('::-p-text(Installed Green)')
-  await window.waitForSelector('::-p-text(Pages with unsent text change only when you reload them)')
+  await window.waitForSelector('::-p-text(Pages that you are using change only when you reload them)')
 
   const typed = () =>
     form.$eval('#name', (field) => [(field as HTMLInputElement).value, getComputedStyle(document.body).color])
   assert.deepEqual(await typed(), ['half', 'rgb(0, 0, 0)'])
+  assert.equal(await shop.$eval('button', ({ title }) => title), '1')
 
   await openManager(window)
   const shownSwitch = '[data-testid^="userscript-switch-"]:not([inert] *)'

@@ -5,9 +5,10 @@ import { showBrowserToast } from '../../../design/overlays/toasts.ts'
 import { currentTranslations, pair } from '../../../l10n/l10n.ts'
 import { callHost } from '../../../platform/host_channels.ts'
 import { store } from '../../../platform/store.ts'
-import { hasPendingFormEdits } from '../../../userscripts/runtime/form_edits.ts'
+import { hasPendingFormEdits, isWorkedIn } from '../../../userscripts/runtime/form_edits.ts'
 import { displayName, type UserScriptManifest } from '../../../userscripts/runtime/user_script_records.ts'
 import { allOpenTabs } from '../../tabs/open_tabs.ts'
+import { activeTabIdProvider } from '../../workspace/workspace.ts'
 import { type NewUserScript, userScriptRepository } from './userscript_repository.ts'
 
 interface UserScriptList {
@@ -84,18 +85,22 @@ export const updateUserScripts = () =>
 /** Another feature has changed a script: the list and the open pages follow. */
 export const refreshScriptedPages = () => change(async () => {})
 
-/** Those that other scripts run in than should. What somebody has typed there stays; that page follows by itself later. */
+/**
+ * Those that other scripts run in than should. What somebody has typed or done there stays, and that page follows when it
+ * is loaded next. Whoever changes a script for the page in front wants to see it.
+ */
 async function reloadOutdatedPages(): Promise<string | undefined> {
   const outdated = new Set(await callHost(pageViewCommands.viewsWithOutdatedScripts))
   const areSpared = await Promise.all(
-    allOpenTabs().map(async ({ page }) => {
+    allOpenTabs().map(async ({ id, page }) => {
       if (!page || !outdated.has(page.id)) return false
-      if (hasPendingFormEdits(page) || (await page.departure.holdsChanges())) return true
+      const isLeftInUse = isWorkedIn(page) && store.get(activeTabIdProvider) !== id
+      if (isLeftInUse || hasPendingFormEdits(page) || (await page.departure.holdsChanges())) return true
       await page.reload()
       return false
     }),
   )
   return areSpared.includes(true)
-    ? pair('有未提交内容的网页需刷新后才会改变', 'Pages with unsent text change only when you reload them')
+    ? pair('正在使用的网页需刷新后才会改变', 'Pages that you are using change only when you reload them')
     : undefined
 }
