@@ -53,6 +53,8 @@ export interface PageReports {
   readonly workedIn: null
   /** What `documentState` answers has changed since it was last asked for. True when something was typed. */
   readonly stateChanged: boolean
+  /** What `documentState` would answer, where it has changed and the frame is about to be left. */
+  readonly lastState: DocumentState
   /** The frame is about to be left and its page is being asked; `held` follows. */
   readonly leaving: null
   /**

@@ -401,7 +401,7 @@ test('a form is as it was left after another site, whichever way led there and b
     return [...(await whatIsThere(page)), await page.evaluate(() => history.state)]
   }
   const [here, elsewhere] = [site.url('/form'), site.url('/elsewhere').replace('127.0.0.1', 'localhost')]
-  const tab = await shared.openTab(here)
+  await shared.openTab(here)
   await write(here, 'Harbour')
   await shared.load(elsewhere)
   assert.equal(askedBy, '?1')
@@ -412,7 +412,6 @@ test('a form is as it was left after another site, whichever way led there and b
   // Such a site wants nothing to do with others, and the engine forgets with them what they held.
   const strict = elsewhere.replace('elsewhere', 'alone')
   await go(-1, here)
-  await shared.untilStored(tab, 'Harbour')
   const page = await shared.page(here)
   await page.evaluate((url) => {
     const link = document.querySelector('a') as HTMLAnchorElement

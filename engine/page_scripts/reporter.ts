@@ -15,7 +15,7 @@ import { noteHeight } from './reporter/field_in_sight.ts'
 import { reportFormText } from './reporter/form_text.ts'
 import { noteGesture } from './reporter/gesture.ts'
 import { playOnAfterFreezing } from './reporter/halted_media.ts'
-import { noteActed, notePageShown, noteScrolled, noteTyped } from './reporter/kept_state.ts'
+import { noteActed, notePageShown, noteScrolled, noteTyped, reportLastState } from './reporter/kept_state.ts'
 import { forgetLostField, reportKeyboardLost } from './reporter/keyboard_return.ts'
 import { reportKey } from './reporter/keys.ts'
 import { dropLongSteps } from './reporter/long_steps.ts'
@@ -95,7 +95,10 @@ listenToPerson({
     notePageShown(event)
   },
   pagehide: reportFormText,
-  beforeunload: reportLeaving,
+  beforeunload(event) {
+    reportLeaving(event)
+    reportLastState()
+  },
 })
 listenToPerson({
   pointerdown: reportPress,

@@ -41,15 +41,24 @@ export function notePageShown({ target }: Event): void {
 let restoring: DocumentState = { scrollPlaces: [], fields: [] }
 
 world.answer('documentState', (): DocumentState => {
-  noteSetFields()
   told = 'nothing'
+  return readState()
+})
+
+/** Once it is on its way out, the engine lets the document answer nothing any more. */
+export function reportLastState(): void {
+  if (told !== 'nothing') report('lastState', readState())
+}
+
+function readState(): DocumentState {
+  noteSetFields()
   const stillComing = restoring.scrollPlaces.map(({ path }) => path)
   const places = readScrollPlaces().filter(({ path }) => !stillComing.includes(path))
   return {
     scrollPlaces: [...places, ...restoring.scrollPlaces],
     fields: [...readFormText(), ...restoring.fields],
   }
-})
+}
 
 function readScrollPlaces(): ScrollPlace[] {
   const places: ScrollPlace[] = []

@@ -40,6 +40,8 @@ export class KeptPageState {
   #stored: PageState | undefined
   /** What the document that is there held when it was last asked. */
   #shown: LeftPage | undefined
+  /** What it held when it was about to be left, unless it has been asked since. */
+  #last: LeftPage | undefined
   readonly #left = new LeftPages()
   /** An earlier page of the tab may have left something. */
   #isAnythingStored = true
@@ -59,6 +61,12 @@ export class KeptPageState {
       if (!isMainFrame) this.#innerDocuments.set(frameId, url)
       this.storeSoon(isTyped ? storingDelayMs.typed : storingDelayMs.other)
     })
+    view.onPageMessage('lastState', (state, { isMainFrame, url }) => {
+      const { currentIndex: place } = tab.state.history
+      if (!isMainFrame || place === undefined || currentEntry(tab.state.history)?.url !== url) return
+      const documents = [{ url, isMainFrame, ...(state as DocumentState) }]
+      this.#last = { place, url, documents, isAnswer: this.#isAnswerToForm }
+    })
     tab.pageLifetime.addEventListener('abort', () => this.#callOff?.())
   }
 
@@ -67,7 +75,8 @@ export class KeptPageState {
     if (!isForMainFrame) return
     this.#isPostUnderWay = (request.method ?? 'GET') !== 'GET'
     // What has just been sent is no longer told of, and is still wanted by whoever comes back.
-    if (!this.#isPostUnderWay && navigationType !== 'FORM_SUBMITTED') void this.storeNowIfDue()
+    if (this.#isPostUnderWay || navigationType === 'FORM_SUBMITTED') this.#last = undefined
+    else void this.storeNowIfDue()
   }
 
   onHttpError({ isForMainFrame }: WebResourceRequest): void {
@@ -96,7 +105,7 @@ export class KeptPageState {
     const url = this.#view.getUrl() ?? ''
     const isStepBefore = place !== undefined && entries[place - 1]?.url === url
     this.#lastStoring = this.#lastStoring.then(async () => {
-      const before = this.#shown
+      const before = this.#takeLastShown()
       if (before) this.#left.add({ ...before, isSent: isAnswerToForm })
       // What was begun behind a form is wanted again when that is sent anew, but never what has been sent itself.
       const isBegun = (left: LeftPage) =>
@@ -122,6 +131,15 @@ export class KeptPageState {
       }
       await this.#forgetLastDocument(url, documents)
     })
+  }
+
+  #takeLastShown(): LeftPage | undefined {
+    const [shown, last] = [this.#shown, this.#last]
+    this.#last = undefined
+    if (!last) return shown
+    const isSame = shown && isSameStep(shown, last)
+    const inner = isSame ? shown.documents.filter(({ isMainFrame }) => !isMainFrame) : []
+    return { ...last, documents: [...last.documents, ...inner] }
   }
 
   /** A start takes what is stored for that of the document it finds, whatever address that has by then. */
@@ -172,6 +190,7 @@ export class KeptPageState {
     const isAnswer = this.#isAnswerToForm
     const shown: LeftPage = { place, url, documents, isAnswer }
     this.#shown = shown
+    this.#last = undefined
     this.#left.take((left) => isSameStep(left, shown))
     if (!this.#isAnythingStored && !documents.some(hasContent)) return !this.#isAnswerToForm
     const { osVersion } = await readDeviceEnvironment()
