@@ -195,7 +195,7 @@ export const pageViewCommands = {
   }),
   /** For a page behind others: what it does there for the person is noticed only from then on. */
   watchWork: method('watchWork', { takes: record('WorkWatch', { viewId, isWatched: bool }) }),
-  /** Whether it has sent or received much since it was last asked about, or computes. */
+  /** Whether it has sent or received much since it was last asked about, talks with a server, or computes. */
   isAtWork: method('isAtWork', { takes: ofView, gives: bool }),
   /** What its document would ask from now on is declined at once. */
   endDialogs: method('endDialogs', { takes: ofView }),

@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict'
+import { createHash } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { after, test } from 'node:test'
@@ -429,7 +430,7 @@ test('a form is as it was left after another site, whichever way led there and b
   assert.equal(await (await shared.page(elsewhere)).evaluate(() => window.opener), null)
 })
 
-test('behind others a file is sent to its end and a worker computes on; what only waits for news stands still', async (t) => {
+test('behind others a file is sent, a talk goes on and a worker computes; what only waits for news stands still', async (t) => {
   const pieces: ServerResponse[] = []
   const worker = (code: string) =>
     `this.worker = new Worker('data:text/javascript,' + encodeURIComponent(\`${code}\`))`
@@ -440,6 +441,15 @@ test('behind others a file is sent to its end and a worker computes on; what onl
     })()">send</button>`,
     '/piece': (request, response) => void request.resume().on('end', () => pieces.push(response)),
     '/compute': `<button onclick="${worker('setInterval(() => postMessage(Array(10_000).fill().map(String)), 10)')}">compute</button>`,
+    '/talk': `<button onclick="new WebSocket('/socket')">talk</button>`,
+    '/socket': ({ headers, socket }) => {
+      const key = `${headers['sec-websocket-key']}258EAFA5-E914-47DA-95CA-C5AB0DC85B11`
+      const answer = ['HTTP/1.1 101 Switching Protocols', 'Upgrade: websocket', 'Connection: Upgrade']
+      answer.push(`Sec-WebSocket-Accept: ${createHash('sha1').update(key).digest('base64')}`, '', '')
+      socket.write(answer.join('\r\n'))
+      const word = setInterval(() => socket.write(Buffer.from([0x81, 1, 0x61])), 50)
+      socket.on('close', () => clearInterval(word))
+    },
     '/wait': `<button onclick="fetch('/news', { method: 'POST', body: 'any?' });
       ${worker('setInterval(() => postMessage(0), 250)')}">wait</button>`,
     '/news': () => {},
@@ -451,19 +461,22 @@ test('behind others a file is sent to its end and a worker computes on; what onl
     return tab
   }
   const send = await start('/send')
+  const talk = await start('/talk')
   const compute = await start('/compute')
   const wait = await start('/wait')
   await shared.openTab(site.url('/front').replace('127.0.0.1', 'localhost'))
   await shared.pass(60)
+  const isAtWork = (tab: string) => shared.run((id) => testTabs.findTab(id)?.page?.activity.isAtWork(), tab)
   // The piece that is on its way by now is known to nobody.
   await eventually(async () => {
     const sent = pieces.length
     pieces.at(-1)?.end()
     await eventually(async () => pieces.length > sent, true)
-    return shared.run((id) => testTabs.findTab(id)?.page?.activity.isAtWork(), send)
+    return isAtWork(send)
   }, true)
+  await eventually(() => isAtWork(talk), true)
   await shared.pass(60)
-  await shared.untilPhases({ [send]: 'hidden', [compute]: 'hidden', [wait]: 'frozen' })
+  await shared.untilPhases({ [send]: 'hidden', [talk]: 'hidden', [compute]: 'hidden', [wait]: 'frozen' })
 
   pieces.at(-1)?.end('enough')
   await (await shared.page(site.url('/compute'))).evaluate(

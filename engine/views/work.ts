@@ -3,17 +3,21 @@ import type { CDPSession, Protocol } from 'puppeteer-core'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 
-/** In bytes from one look to the next. Who only asks for news, or keeps a connection, moves less. */
+/** In bytes from one look to the next. Who only asks for news moves less. */
 const muchData = 2 ** 20
 /** A piece of a file, in bytes: nobody asks a question as long as that. */
 const pieceLength = 2 ** 16
 /** How long the largest piece takes. The end of some is told to nobody. */
 const pieceLimitMs = 600_000
+/** The engine closes the sockets of a frozen page, and a talk or a terminal may end with them. One speaks at least so often. */
+const socketSpeaksMs = 120_000
+/** Many pages have one for no more than news. */
+const socketLimitMs = 3_600_000
 /** How long a worker is looked at, and what memory one takes meanwhile that only waits or ticks. */
 const lookMs = 1000
 const littleMemory = 2 ** 12
 
-/** What a page that nobody sees still does for the person: it sends, receives, or computes in a worker. */
+/** What a page that nobody sees still does for the person: it sends, receives, talks, or computes in a worker. */
 export class ViewWork {
   readonly #view: LiveView
   #watch: WorkWatch | undefined
@@ -38,7 +42,9 @@ class WorkWatch {
   readonly #workers = new Set<CDPSession>()
   /** Those without an answer, with when they went out. */
   readonly #pieces = new Map<string, number>()
+  readonly #beganAtMs = performance.now()
   #movedBytes = 0
+  #socketSpokeAtMs = Number.NEGATIVE_INFINITY
 
   constructor(view: LiveView) {
     this.#session = this.#begin(view).catch(() => undefined)
@@ -51,8 +57,10 @@ class WorkWatch {
   async isUnderWay(): Promise<boolean> {
     const movedBytes = this.#movedBytes
     this.#movedBytes = 0
-    const isSending = this.#pieces.values().some((sentAtMs) => performance.now() - sentAtMs < pieceLimitMs)
-    if (isSending || movedBytes >= muchData) return true
+    const now = performance.now()
+    const isSending = this.#pieces.values().some((sentAtMs) => now - sentAtMs < pieceLimitMs)
+    const isTalking = now - this.#socketSpokeAtMs < socketSpeaksMs && now - this.#beganAtMs < socketLimitMs
+    if (isSending || isTalking || movedBytes >= muchData) return true
     return (await Promise.all([...this.#workers].map(isComputing))).includes(true)
   }
 
@@ -74,6 +82,11 @@ class WorkWatch {
     session.on('Network.dataReceived', ({ dataLength }) => {
       this.#movedBytes += dataLength
     })
+    const noteSocket = () => {
+      this.#socketSpokeAtMs = performance.now()
+    }
+    session.on('Network.webSocketFrameReceived', noteSocket)
+    session.on('Network.webSocketFrameSent', noteSocket)
     session.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type } }) => {
       const part = session.connection()?.session(sessionId)
       if (!part) return
