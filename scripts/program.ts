@@ -68,8 +68,9 @@ async function buildProgram(): Promise<void> {
   await stop()
   // A browser that still runs may yet ask for its own ones.
   const old = beganAtMs - 24 * 3600_000
-  for (const name of globSync('*-*.js*', { cwd: folder }))
-    if (statSync(join(folder, name)).mtimeMs < old) rmSync(join(folder, name))
+  for (const path of globSync('.build/program/*.js*', { cwd: project }))
+    if (!(path.replaceAll('\\', '/') in metafile.outputs) && statSync(join(project, path)).mtimeMs < old)
+      rmSync(join(project, path))
   const sources = Object.keys(metafile.inputs).filter((path) => !path.startsWith('node_modules/'))
   const states = [...sources, 'package-lock.json', 'scripts/program.ts'].map((path) => [path, stateOf(path)])
   // What has changed meanwhile is built the next time.
