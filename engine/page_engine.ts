@@ -207,8 +207,12 @@ export class PageEngine {
     })
     channels.serve(pageViewCommands.openNewWindow, async ({ windowId, ...view }) => {
       const isReachable = this.#newWindows.isReachable(windowId)
-      const { targetId, openerAddress } = this.#newWindows.take(windowId)
+      const { targetId, opener, openerAddress } = this.#newWindows.take(windowId)
       const opened = await this.#open(view, targetId, { openerAddress })
+      if (isReachable) {
+        opened.relatives.add(opener)
+        opener.relatives.add(opened)
+      }
       opened.firstDocument.await({ isReachable })
     })
     channels.serve(pageViewCommands.release, ({ viewId }) => {
@@ -448,6 +452,7 @@ export class PageEngine {
     if (!view) return
     this.#views.delete(id)
     this.#viewsByTarget.delete(view.targetId)
+    for (const relative of view.relatives) relative.relatives.delete(view)
     view.installedScripts?.close()
     view.contentScripts?.close()
     this.#agentPages.forgetView(view)

@@ -380,7 +380,7 @@ test('a form is as it was left after another site, whichever way led there and b
   let askedBy: unknown
   const alone = { 'content-type': 'text/html', 'cross-origin-opener-policy': 'same-origin' }
   const site = await startTestSite(t, {
-    '/form': `${form}<a>strict</a><button onclick="window.open('/window')">`,
+    '/form': `${form}<a>strict</a><button onclick="window.open('/window')"></button><iframe src="/window">`,
     '/elsewhere': ({ headers }, response) => {
       askedBy ??= headers['sec-fetch-user']
       response.writeHead(200, { 'content-type': 'text/html' }).end(form)

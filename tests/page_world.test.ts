@@ -67,6 +67,31 @@ test('every frame of a page talks to the window, which knows the frame, and the 
   assert.deepEqual(found.filter(Boolean), ['nothing', 'nothing', 'nothing'])
 })
 
+test('the frames of a page that has gone speak for none of the next one', async (t) => {
+  const site = await startTestSite(t, { '/': '<iframe src="/inner"></iframe>', '/inner': 'inner' })
+  const page = await window.open({
+    initialUserScripts: [script("addEventListener('load', () => vexlan.send('loaded', null))")],
+  })
+  const loadedFrom = async (address: string) => {
+    const heard = page.run(
+      ({ view }) =>
+        new Promise<string[]>((resolve) => {
+          const urls: string[] = []
+          const stop = view.onPageMessage('loaded', (_, { url }) => {
+            if (urls.push(url) < 2) return
+            stop()
+            resolve(urls.toSorted())
+          })
+        }),
+    )
+    await page.load(address)
+    return heard
+  }
+  // Each site has a process of its own.
+  for (const origin of [site.origin, site.origin.replace('127.0.0.1', 'localhost'), site.origin])
+    assert.deepEqual(await loadedFrom(`${origin}/`), [`${origin}/`, `${origin}/inner`])
+})
+
 test('scripts of the window run in the page out of its sight, until their group is removed', async (t) => {
   const site = await startTestSite(t, { '/': '<title>Page</title><script>var secret = 1</script>' })
   const page = await window.open({

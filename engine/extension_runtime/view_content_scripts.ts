@@ -279,6 +279,9 @@ export class ViewContentScripts {
     // A window that a page has opened may tell of its first document twice.
     if (this.#documentIds.get(frameId) === loaderId) return
     this.#leave(frameId)
+    // The engine doesn't tell of all that go with a page.
+    for (const known of [...this.#documents.keys(), ...this.#panels.keys()])
+      if (!this.#view.frames.get(known)) this.#leave(known)
     this.#documentIds.set(frameId, loaderId)
     if (unreachableUrl) return
     if (/^https?:/.test(address)) this.#hasPage = true

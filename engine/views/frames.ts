@@ -72,6 +72,7 @@ export class ViewFrames {
       })
       session.on('Page.frameNavigated', ({ frame }) => {
         const live = frameOf(frame.id)
+        if (frame.id === view.targetId && live.document.url !== '') this.#forgetOthers(frame.id)
         live.session = session
         live.document = toPageFrame(frame, view)
         live.parentId ??= frame.parentId
@@ -89,6 +90,11 @@ export class ViewFrames {
         if (reason === 'remove') this.#frames.delete(frameId)
       })
     })
+  }
+
+  /** Of the frames of a page whose process goes with it, the engine says nothing more. */
+  #forgetOthers(mainFrameId: string): void {
+    for (const frameId of this.#frames.keys()) if (frameId !== mainFrameId) this.#frames.delete(frameId)
   }
 
   /** A page that nobody has touched holds nothing of theirs. */

@@ -69,6 +69,8 @@ export class LiveView {
   isFollowing = false
   /** The page that has opened it. */
   readonly openerAddress: string | undefined
+  /** Who has opened it, and whom it has opened, unless they were parted from the start: they can send it elsewhere. */
+  readonly relatives = new Set<LiveView>()
   /** Nothing runs in it. */
   isFrozen = false
   isSoundHalted = false

@@ -19,7 +19,7 @@ export class ViewLoads {
     this.#view = view
   }
 
-  async start(request: URLRequest): Promise<void> {
+  start(request: URLRequest): void {
     const { url = '', headers = {} } = request
     if (!isLoadable(url, this.#view.address))
       throw new Error(`refused to load an address of this kind: ${url}`)
@@ -29,7 +29,7 @@ export class ViewLoads {
     // For what was typed, the engine parts the page from all windows that could send it elsewhere. In page views that
     // costs what was entered in the pages before it. Where there is nothing to part, it hears of another way on which
     // a person still counts as the one who asks.
-    const transitionType = (await this.#hasRelatives()) ? 'typed' : 'auto_toplevel'
+    const transitionType = this.#view.relatives.size > 0 ? 'typed' : 'auto_toplevel'
     const begin = () => {
       this.#request = request
       return this.#view.session.send('Page.navigate', {
@@ -40,18 +40,6 @@ export class ViewLoads {
     }
     // The answer comes only when the page is there.
     this.#view.navigations.begin(begin).catch(ignoreIfGone)
-  }
-
-  /** Whether the page can reach the window that has opened it, or one that it has opened can reach the page. */
-  async #hasRelatives(): Promise<boolean> {
-    const { session, targetId } = this.#view
-    const { targetInfos = [] } = (await session.connection()?.send('Target.getTargets')) ?? {}
-    const children = targetInfos.filter(({ canAccessOpener }) => canAccessOpener)
-    const openerId = children.find((child) => child.targetId === targetId)?.openerId
-    return (
-      targetInfos.some((each) => each.targetId === openerId) ||
-      children.some((child) => child.openerId === targetId)
-    )
   }
 
   /**

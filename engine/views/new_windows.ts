@@ -23,6 +23,7 @@ interface OpenedLink {
 
 interface TakenWindow {
   readonly targetId: string
+  readonly opener: LiveView
   /** The page that has opened it. */
   readonly openerAddress: string
 }
@@ -125,7 +126,7 @@ export class NewWindows {
     const opened = own ?? this.#openedByPerson(areViewsOpening)
     if (opened) {
       this.#opened.splice(this.#opened.indexOf(opened), 1)
-      this.#taken.set(windowId, { targetId: opened.targetId, openerAddress: opener.address })
+      this.#taken.set(windowId, { targetId: opened.targetId, opener, openerAddress: opener.address })
       if (opened.hasOpener) this.#reachable.add(windowId)
     }
     const calls = this.#calls.get(opener) ?? []

@@ -189,6 +189,8 @@ export class ViewWorlds {
 
   #link(session: CDPSession, frameId: string): void {
     this.#worlds.delete(frameId)
+    // Another process may count its worlds from the beginning, and those of the last page would speak for them.
+    for (const known of this.#worlds.keys()) if (!this.#view.frames.get(known)) this.#worlds.delete(known)
     const known = session
       .send('Page.createIsolatedWorld', { frameId, worldName: pageWorldName })
       .then(({ executionContextId: contextId }) => {

@@ -26,7 +26,7 @@ export function serveViewCommands(
   serve(commands.load, async ({ loads, firstDocument }, { request, silenceMs }) => {
     await firstDocument.prepare(request.url ?? '')
     const isSilent = silenceMs !== undefined && loads.hearsNothing(silenceMs)
-    await loads.start(request)
+    loads.start(request)
     return isSilent
   })
   serve(commands.skipCache, ({ loads }) => loads.skipCache())

@@ -113,8 +113,9 @@ world.answer('restoreDocumentState', (state) => {
     addEventListener(type, stayHere, { capture: true, passive: true, signal: end.signal })
   }
   const restore = () => {
+    const isMoving = mayEngineMove()
     restoring = {
-      scrollPlaces: restoring.scrollPlaces.filter((place) => !scrollTo(place)),
+      scrollPlaces: restoring.scrollPlaces.filter((place) => !scrollTo(place) || isMoving),
       fields: restoreFormText(restoring.fields, isBuilt()),
     }
     if (refillEditors()) noteTyped()
@@ -128,9 +129,20 @@ world.answer('restoreDocumentState', (state) => {
   restore()
 })
 
+/** At the end of a step through the history the engine brings the page to where it has left it itself: to its beginning. */
+function mayEngineMove(): boolean {
+  const load = readLoad()
+  return load?.type === 'back_forward' && load.loadEventEnd === 0
+}
+
+function readLoad(): PerformanceNavigationTiming | undefined {
+  const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  return load
+}
+
 /** The page's own scripts have set up its fields: what they find there before, many of them throw away. */
 function isBuilt(): boolean {
-  const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  const load = readLoad()
   return document.readyState === 'complete' || (load?.domContentLoadedEventEnd ?? 0) > 0
 }
 
