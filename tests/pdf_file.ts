@@ -1,6 +1,8 @@
 interface PdfPage {
   /** Each below the other, in a fixed place. What isn't English stands in Chinese letters. */
   readonly lines: readonly string[]
+  /** Before these lines, counted from zero, stands a bullet as browsers print it: drawn, and no text. */
+  readonly points?: readonly number[]
   /** Lies over the first line. */
   readonly link?: string
   /** The same, to a point of another page: which one, from zero, and how high above its lower edge. */
@@ -50,7 +52,7 @@ export function pdfFile(
   // As programs do that write long documents: to reach a page, nobody has to read all before it.
   const branches = Array.from({ length: Math.ceil(pages.length / branchSize) }, () => add(''))
   const references = pages.map((page, index) => {
-    const { lines, link, jump, hasPicture, isTurned, size = [612, 792], fillingBytes = 0 } = page
+    const { lines, points = [], link, jump, hasPicture, isTurned, size = [612, 792], fillingBytes = 0 } = page
     const [width, height] = size
     const picture = hasPicture ? 'q 612 0 0 792 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID \x7f EI Q' : ''
     const drawn = lines.map((line, index) => {
@@ -58,7 +60,10 @@ export function pdfFile(
       const text = isLatin ? `(${line.replace(/[\\()]/g, '\\$&')})` : `<${utf16(line)}>`
       return `BT /${isLatin ? 'L' : 'C'} 18 Tf 1 0 0 1 72 ${height - 72 - 24 * index} Tm ${text} Tj ET`
     })
-    const content = [...drawn, picture, `%${'x'.repeat(fillingBytes)}`].join('\n')
+    const bullets = points.map(
+      (line) => `q 0.5 0 0 0.5 0 0 cm 108 ${2 * (height - 69 - 24 * line)} 12 12 re f Q`,
+    )
+    const content = [...bullets, ...drawn, picture, `%${'x'.repeat(fillingBytes)}`].join('\n')
     const contents = add(`<< /Length ${content.length} >>\nstream\n${content}\nendstream`)
     const target = link
       ? `/A << /S /URI /URI (${link}) >>`
@@ -89,7 +94,9 @@ export function pdfFile(
   const outlines = outline.length > 0 ? add('') : undefined
   if (outlines) put(outlines, `<< /Type /Outlines ${list(outline, outlines)} >>`)
   put(catalog, `<< /Type /Catalog /Pages ${tree} ${outlines ? `/Outlines ${outlines}` : ''} >>`)
-  const info = title === undefined ? '' : `/Info ${add(`<< /Title <feff${utf16(title)}> >>`)}`
+  const printer = pages.some(({ points }) => points) ? '/Producer (Skia/PDF m156)' : ''
+  const name = title === undefined ? '' : `/Title <feff${utf16(title)}>`
+  const info = printer || name ? `/Info ${add(`<< ${printer} ${name} >>`)}` : ''
   put(tree, `<< /Type /Pages /Kids [${branches.join(' ')}] /Count ${pages.length} >>`)
   for (const [index, branch] of branches.entries()) {
     const leaves = references.slice(index * branchSize, (index + 1) * branchSize)

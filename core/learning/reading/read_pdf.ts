@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import { getDocument, OPS, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { withWordsMended } from './broken_words.ts'
+import { mayDrawBullets, withDrawnBullets } from './drawn_bullets.ts'
 import { listsTogether } from './list_points.ts'
 import { withNumberedHeadings } from './numbered_headings.ts'
 import { linesOfPage } from './pdf_lines.ts'
@@ -59,6 +60,7 @@ async function readPages(document: PDFDocumentProxy, fonts: SecretFonts) {
   const pages: PageLines[] = []
   const imageOnlyPages: number[] = []
   let hasNews = false
+  const hasDrawings = await mayDrawBullets(document)
   for (let number = 1; number <= document.numPages; number++) {
     const page = await document.getPage(number)
     const { width, height, transform } = page.getViewport({ scale: 1 })
@@ -68,7 +70,8 @@ async function readPages(document: PDFDocumentProxy, fonts: SecretFonts) {
     const readable = texts.map((text) =>
       fonts.has(text.fontName) ? { ...text, str: text.str.replace(/\S/g, secretSign) } : text,
     )
-    const lines = linesOfPage(readable, { width, height, transform })
+    const marked = hasDrawings ? await withDrawnBullets(readable, page) : readable
+    const lines = linesOfPage(marked, { width, height, transform })
     pages.push({ number, ...lines })
     const text = lines.lines.map((line) => line.text).join('')
     const isPicture = text.length < fewLetters && (await showsPicture(page))

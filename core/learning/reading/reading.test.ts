@@ -184,6 +184,34 @@ test('scanned pages are named, and the rest is read with its places', async () =
   assert.ok(left > 0.1 && left < 0.13 && top > 0.05 && top < bottom && bottom < 0.15 && right < 0.8)
 })
 
+test('a list that a browser has printed keeps its points, whose bullets are drawn and no text', async () => {
+  const lists = [
+    [
+      '十五个工作日内发放证件',
+      '证件遗失的应当申请补办，补办的证件与原来的证件有同',
+      '样的效力',
+      '有效期为一年',
+    ],
+    [
+      'the card is free',
+      'lost cards are replaced by the office that has sent',
+      'them at first',
+      'no letter is needed',
+    ],
+  ]
+  const { passages } = await read(
+    'printed.pdf',
+    pdfFile(lists.map((lines) => ({ lines, points: [0, 1, 3] }))),
+  )
+  assert.deepEqual(
+    passages.map(({ text }) => text),
+    [
+      '- 十五个工作日内发放证件\n- 证件遗失的应当申请补办，补办的证件与原来的证件有同样的效力\n- 有效期为一年',
+      '- the card is free\n- lost cards are replaced by the office that has sent them at first\n- no letter is needed',
+    ],
+  )
+})
+
 test('a PDF that lists its parts has them as headings', async () => {
   const pages = ['By somebody.', 'Some are long.', 'Others are short.'].map((line) => ({ lines: [line] }))
   const outline = [{ title: 'Slide 1: Waves', page: 1, children: [{ title: 'Short ones', page: 2 }] }]
