@@ -25,11 +25,20 @@ function findAddress(text: string): string | undefined {
   if (hasShortScheme(typed)) return typed
   const host = typed.replace(/(?<=[a-z\d/])[,;，。；、]{1,3}$/i, '')
   if (!hasScheme(typed) && judgeHost(host) !== 'none') return host
+  if (isFileOnSite(typed)) return typed.replaceAll(' ', '%20')
   const link = findLink(typed)
   if (link !== undefined) return link
   // A file's name may have blanks in it.
   const isOne = !/\s/.test(typed) || (!/\n|\s\w+:\/\//.test(typed) && URL.canParse(typed))
   return hasScheme(typed) && isOne ? typed : undefined
+}
+
+/** localhost:8080/Building code.pdf, but not two addresses in a row. */
+function isFileOnSite(text: string): boolean {
+  if (!/^[^\s/]+\/[^\n\t]* [^\n\t]*\.[a-z][a-z\d]{1,4}$/i.test(text)) return false
+  const [first = '', ...others] = text.split(' ')
+  const isSite = (word: string) => judgeHost(word) === 'site'
+  return isSite(first) && !others.some((word) => word.includes('/') && isSite(word))
 }
 
 /** Other schemes without `//` are hardly ever typed, but std::string and site:example.org are. */
