@@ -77,6 +77,10 @@ test('a page that was saved, moved and renamed on a phone is there after a resta
   await press(next, 'browser-saved-page-close', 'browser-address-bar')
   await typeInto(next, 'browser-address-bar-editable', 'tom')
   await next.waitForSelector('::-p-text(Raised beds for tomatoes)')
+  await press(next, 'browser-bottom-bar-menu-trigger', 'bookmarks', 'bookmark-filter-folder-')
+  await next.locator(`[data-testid="${bookmarkList}"] ::-p-text(Raised beds for tomatoes)`).click()
+  await next.waitForFunction(() => !document.querySelector('[data-testid="browser-saved-page-close"]'))
+  await next.waitForSelector('[data-testid="browser-address-bar"][data-editing="false"]')
 })
 
 test('on a phone there is one saved page, whose questions come before the keys, and a folder goes only with a yes', async (t) => {

@@ -71,7 +71,15 @@ test('typed addresses lead to their pages', async () => {
 test('words with dots, colons and versions are searched for', async () => {
   await loadSiteNames()
   const searches = [
-    ...['how to cook', 'example.org/a what is it', 'what is example.org', 'router', 'intranet:8080', 'intranet/wiki.html', 'about:blank'],
+    ...[
+      'how to cook',
+      'example.org/a what is it',
+      'what is example.org',
+      'router',
+      'intranet:8080',
+      'intranet/wiki.html',
+      'about:blank',
+    ],
     ...['3.14', '圆周率3.14', '3.14*2', '99.9%', '$9.99', '2.39:1', '16:9', '2024.12.25', '12.25.2024'],
     ...['Node.js教程', '安装vue.js', '什么是asp.net', 'example.org怎么样', '图片.jpg', 'TypeScript5.4新功能'],
     ...['3.15晚会', '第3.2章', '2.4GHz', '1.5倍速', '时间:12.30', '你好。', '好的。谢谢', '泰勒.斯威夫特'],

@@ -4,7 +4,7 @@ import { store } from '../../platform/store.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { normalizeFolderId } from '../bookmarks/bookmarks.ts'
 import { bottomBar } from '../chrome/bottom_bar_controller.ts'
-import { submitInFront } from '../omnibox/omnibox.ts'
+import { addressEditor, submitInFront } from '../omnibox/omnibox.ts'
 import { openTab as bringToFront } from '../scene/scene.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { shownUrl } from '../tabs/tab_state.ts'
@@ -63,6 +63,8 @@ async function showSavedPage(segment: SavedSegment, folderId?: string): Promise<
 }
 
 function pushSavedPage(state: SavedPageState): Promise<void> {
+  // The field would have the keyboard again afterwards, and its suggestions lie over the page that was chosen.
+  addressEditor.endEditing()
   return pushPage(
     ({ close }) => (
       <SavedPage

@@ -11,6 +11,8 @@ export interface TextPiece {
   /** Where its upper left corner stands, from the lower left of the page. */
   readonly left: number
   readonly top: number
+  /** None where it stands upright on its side. */
+  readonly width: number
 }
 
 export interface PageText {
@@ -61,8 +63,9 @@ async function readPage(page: PDFPageProxy, writeOut: (text: string) => string):
   let [text, line] = ['', 0]
   for (const item of items) {
     if (!('str' in item)) continue
-    const [, , , , left = 0, bottom = 0] = item.transform as number[]
-    pieces.push({ start: text.length, length: item.str.length, left, top: bottom + item.height })
+    const [, slope = 0, , , left = 0, bottom = 0] = item.transform as number[]
+    const width = slope === 0 ? item.width : 0
+    pieces.push({ start: text.length, length: item.str.length, left, top: bottom + item.height, width })
     if (item.str.trim() !== '') heights[line] ??= bottom
     text += item.hasEOL ? `${item.str}\n` : item.str
     if (item.hasEOL) line++

@@ -154,7 +154,11 @@ export class PdfSearch implements Pick<SearchedContent, 'prepare' | 'search' | '
     if (!active) return
     this.mark()
     const { pieces } = await this.#options.texts.read(active.page)
-    const piece = pieces[active.place[0].piece]
-    if (piece) this.#options.show(active.page, piece)
+    const [{ piece: index, from, to }] = active.place
+    const piece = pieces[index]
+    if (!piece) return
+    // A piece may be a whole line, of which little is in sight when the page is enlarged.
+    const left = piece.left + (piece.width * (from + to)) / 2 / piece.length
+    this.#options.show(active.page, { left, top: piece.top })
   }
 }
