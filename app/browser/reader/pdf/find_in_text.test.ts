@@ -8,7 +8,7 @@ import type { PageText } from './page_texts.ts'
 function pageOf(written: string): PageText {
   let text = ''
   const pieces = written.split('|').map((part) => {
-    const piece = { start: text.length, length: part.replace('/', '').length, left: 0, top: 0 }
+    const piece = { start: text.length, length: part.replace('/', '').length, left: 0, top: 0, width: 0 }
     text += part.replace('/', '\n')
     return piece
   })
