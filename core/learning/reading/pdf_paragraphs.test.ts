@@ -331,6 +331,19 @@ test('formulas and bullets that a page draws last stand where they were left out
   )
 })
 
+test('a list below a line of the same length stays a list, and what stands behind it is no end of that line', () => {
+  const [line, point, rest] = [
+    'With each tide the sea leaves on the shore',
+    '• shells, weeds and many more small stones.',
+    'the rest of it goes out again.',
+  ] as const
+  const texts = [written(line, 50, 100), written(point, 50, 112), written(rest, 50, 140)]
+  assert.deepEqual(
+    withWholeSentences(paragraphsOf(numbered([texts]))).map(({ text }) => text),
+    [line, point.replace('•', '-'), rest],
+  )
+})
+
 test('on a slide the topmost of the large lines is its title, and a head with two words apart is none', () => {
   const slide = [
     written('Tides and waves', 60, 60, 30),

@@ -15,6 +15,7 @@ export interface PdfBlock extends Block {
   readonly size?: number
   /** Its last line reaches the edge, and no sign ends it: the sentence goes on in another column or on another page. */
   readonly isOpen?: boolean
+  readonly hasBullet?: boolean
 }
 
 const longestHeading = 120
@@ -73,7 +74,15 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
         const level = isHeading ? Math.min(depth + 1, mostLevels) : isChapterHeading(text) ? 1 : undefined
         const isOpen =
           !last.isRow && !endsSentence.test(text) && last.right > edgeOf(last) - last.size * widestGap
-        return { text, level, page: page.number, area: areaOf(lines, page), size: first.size, isOpen }
+        return {
+          text,
+          level,
+          page: page.number,
+          area: areaOf(lines, page),
+          size: first.size,
+          isOpen,
+          hasBullet: hasBullet(first),
+        }
       },
     )
     return isSlide ? withOneTitle(own) : page.number === 1 ? withTitleFirst(own) : own
@@ -301,6 +310,9 @@ const namesSection = ({ text }: Line) => numberedInChinese.test(text.replace(gap
 const isLongChinese = (text: string) =>
   /[\p{Script=Han}，、]$/u.test(text) && (text.match(/\p{Script=Han}/gu)?.length ?? 0) > 27
 
+/** Other signs may stand for something else, as in a formula. */
+const hasBullet = ({ text }: Line) => text.startsWith('•')
+
 function beginsAnew(
   line: Line,
   last: Line,
@@ -314,6 +326,7 @@ function beginsAnew(
   if (step < 0 || step > usualStep * 1.4 || Math.abs(line.size - last.size) > last.size * 0.12) return true
   if (line.isRow || last.isRow) return line.isRow !== last.isRow
   if (isSlide && standsApart(line, last)) return true
+  if (hasBullet(line)) return true
   const edge = edgeOf(last)
   if (beginsPoint(line.text) && (beginsPoint(group[0]?.text ?? '') || isShort(last, line, edge))) return true
   // The first line of a paragraph stands further in, or the last one has ended before the edge.

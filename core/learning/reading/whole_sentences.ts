@@ -38,6 +38,8 @@ function nextPart(blocks: readonly PdfBlock[], at: number): number {
   for (let next = at + 1; next <= at + mostBetween; next++) {
     const block = blocks[next]
     if (!block || block.level !== undefined || (block.page ?? 0) > (start.page ?? 0) + 1) return 0
+    // Directly above a list, or a next point, it has ended.
+    if (block.hasBullet && next === at + 1) return 0
     const isAlike = Math.abs((block.size ?? 0) - (start.size ?? 0)) < 0.5
     if (isAlike && goesOn(start, block)) return next
   }
