@@ -337,10 +337,10 @@ test('a list below a line of the same length stays a list, and what stands behin
     '• shells, weeds and many more small stones.',
     'the rest of it goes out again.',
   ] as const
-  const texts = [written(line, 50, 100), written(point, 50, 112), written(rest, 50, 140)]
+  const texts = [line, line, point].map((text, at) => written(text, 50, 100 + at * 12))
   assert.deepEqual(
-    withWholeSentences(paragraphsOf(numbered([texts]))).map(({ text }) => text),
-    [line, point.replace('•', '-'), rest],
+    withWholeSentences(paragraphsOf(numbered([[...texts, written(rest, 50, 160)]]))).map(({ text }) => text),
+    [`${line} ${line}`, point.replace('•', '-'), rest],
   )
 })
 
