@@ -180,7 +180,8 @@ function chromiumArguments(options: ChromiumOptions): string[] {
     '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,ControlledFrameWebRequestSecurityInfo,NetworkServiceInProcess2,UnframedIwa',
     // The process held ready for the next page is never used: views live in partitions of their own.
     // The last two keep a frame's target the same while the protocol holds it.
-    '--disable-features=NetworkTimeServiceQuerying,Translate,MediaRouter,OptimizationHints,AcceptCHFrame,SpareRendererForSitePerProcess,ProcessPerSiteUpToMainFrameThreshold,IsolateSandboxedIframes',
+    // The first keeps memory that has been freed, eight megabytes in the window alone, and makes no page faster.
+    '--disable-features=PartitionAllocLargeThreadCacheSize,NetworkTimeServiceQuerying,Translate,MediaRouter,OptimizationHints,AcceptCHFrame,SpareRendererForSitePerProcess,ProcessPerSiteUpToMainFrameThreshold,IsolateSandboxedIframes',
     // Chromium refuses to start as root otherwise.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ]
