@@ -35,7 +35,7 @@ import {
 } from './reporter/suggestions.ts'
 import { reportTwoFingerPull } from './reporter/two_finger_pull.ts'
 import { noteKeyboardLost, noteKeyUp } from './reporter/typed_ahead.ts'
-import { dropUnseenPress } from './reporter/unseen_presses.ts'
+import { dropUnseenPress, noteUnseenPress } from './reporter/unseen_presses.ts'
 import {
   noteMarked,
   noteWorkByClick,
@@ -49,9 +49,8 @@ import { noteZoomWheel, reportZoomKey } from './reporter/zoom_wheel.ts'
 followAgentActs()
 listenToPerson(
   {
-    pointerdown: dropUnseenPress,
+    pointerdown: noteUnseenPress,
     mousedown: dropUnseenPress,
-    pointerup: dropUnseenPress,
     mouseup: dropUnseenPress,
     click: dropUnseenPress,
     auxclick: dropUnseenPress,
