@@ -53,8 +53,8 @@ export interface PageReports {
   readonly workedIn: null
   /** What `documentState` answers has changed since it was last asked for. True when something was typed. */
   readonly stateChanged: boolean
-  /** What `documentState` would answer, where it has changed and the frame is about to be left. */
-  readonly lastState: DocumentState
+  /** What `documentState` would answer, where anything was entered or has changed and the frame is about to be left. */
+  readonly lastState: LastDocumentState
   /** The frame is about to be left and its page is being asked; `held` follows. */
   readonly leaving: null
   /**
@@ -205,6 +205,10 @@ export interface FormField {
   readonly before?: string
   /** The page shows something of its own in its place, such as an editor, and reads the field only when it sets that up. */
   readonly isCovered?: boolean
+  /** Why the engine doesn't fill it in again after a step back; none where it does. */
+  readonly leftOut?: 'readOnly' | 'always'
+  /** It was sent with the page's last form. */
+  readonly isSent?: boolean
 }
 
 /** What a new copy of a document needs to stand where this one does. */
@@ -212,6 +216,17 @@ export interface DocumentState {
   readonly scrollPlaces: readonly ScrollPlace[]
   /** What was entered and not sent. Passwords and the like are left out. */
   readonly fields: readonly FormField[]
+}
+
+export interface LastDocumentState extends DocumentState {
+  /** Of the form that was sent last, which the page may be left with. */
+  readonly sent: readonly FormField[]
+}
+
+/** What a new copy of a document is given. */
+export interface GivenDocumentState extends DocumentState {
+  /** After a step through the history. What the engine could fill in again itself is left to it. */
+  readonly isKnownToEngine?: boolean
 }
 
 export interface ScrollPlace {

@@ -430,6 +430,96 @@ test('a form is as it was left after another site, whichever way led there and b
   assert.equal(await (await shared.page(elsewhere)).evaluate(() => window.opener), null)
 })
 
+test('after Back there is also what the engine leaves out of a form, unless it was sent or the page has emptied it', async (t) => {
+  const site = await startTestSite(t, {
+    '/report': `<a href="/elsewhere">elsewhere</a><form method="post" action="/sent"><input name="title">
+      <input name="day" readonly onclick="value = 'picked'"><input name="own" autocomplete="off">
+      <button type="button" onclick="form.submit()">send</button>
+      <div contenteditable>&nbsp;</div></form><textarea id="chat" autocomplete="off"></textarea><script>
+      onpageshow = () => {
+        if (localStorage.isStrict) document.forms[0].reset()
+        setTimeout(() => document.body.append(Object.assign(document.createElement('textarea'), { id: 'late' })), 300)
+      }</script>`,
+    '/chat': `<a href="/elsewhere">elsewhere</a><script>
+      onload = () => setTimeout(() => document.body.append(document.createElement('textarea')), 100)</script>`,
+    '/elsewhere': 'elsewhere',
+    '/sent': 'sent',
+  })
+  const url = site.url('/report')
+  const tab = await shared.openTab(url)
+  const page = await shared.page(url)
+  const fields = ['[name=title]', '[name=day]', '[name=own]', 'div', '#chat', '#late']
+  const written = () =>
+    page.evaluate(
+      (selectors) =>
+        selectors.map((selector) => {
+          const field = document.querySelector<HTMLElement>(selector)
+          return (
+            field instanceof HTMLDivElement ? field.textContent : (field as HTMLInputElement)?.value
+          )?.trim()
+        }),
+      fields,
+    )
+  const leaveAndComeBack = async (pressed: 'a' | 'button', wayOut: string, url = site.url('/report')) => {
+    // Before the page is a step of the history, nobody could come back to it.
+    await shared.run(
+      (address) =>
+        testTabs.until(() => {
+          const { entries, currentIndex = -1 } = testTabs.tabInFront().state.history
+          return entries[currentIndex]?.url === address
+        }),
+      url,
+    )
+    await page.click(pressed)
+    await shared.until(site.url(wayOut))
+    await shared.run(() => testTabs.tabInFront().navigation.go(-1))
+    await shared.until(url)
+  }
+  await page.waitForSelector('#late')
+  await shared.run(() => testTabs.tabInFront().page?.focus())
+  for (const field of fields) {
+    await page.click(field)
+    if (field !== '[name=day]') await page.keyboard.type(`in ${field}`)
+  }
+  const all = await written()
+  assert.deepEqual(all, ['in [name=title]', 'picked', 'in [name=own]', 'in div', 'in #chat', 'in #late'])
+  await shared.untilStored(tab, 'in #chat')
+  await leaveAndComeBack('a', '/elsewhere')
+  await eventually(written, all)
+
+  await leaveAndComeBack('button', '/sent')
+  await eventually(written, all.with(2, '').with(3, ''))
+
+  await page.evaluate(() => {
+    localStorage.isStrict = 'yes'
+  })
+  await leaveAndComeBack('a', '/elsewhere')
+  await eventually(written, ['', '', '', '', ...all.slice(4)])
+
+  await shared.run(() => testTabs.tabInFront().navigation.reload())
+  await page.waitForSelector('#late')
+  await shared.untilLoaded(tab)
+  assert.equal((await written()).at(-1), '')
+
+  const chat = site.url('/chat')
+  await shared.load(chat)
+  await page.waitForSelector('textarea')
+  await page.type('textarea', 'a message')
+  await leaveAndComeBack('a', '/elsewhere', chat)
+  const message = () => page.evaluate(() => document.querySelector('textarea')?.value)
+  await eventually(message, 'a message')
+  await shared.untilStored(tab, 'a message')
+  // It has been taken, which the page says only by emptying its field.
+  await page.evaluate(() => {
+    const [field] = document.getElementsByTagName('textarea')
+    if (field) field.value = ''
+  })
+  await leaveAndComeBack('a', '/elsewhere', chat)
+  await page.waitForSelector('textarea')
+  await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))))
+  assert.equal(await message(), '')
+})
+
 test('behind others a file is sent, a talk goes on and a worker computes; what only waits for news stands still', async (t) => {
   const pieces: ServerResponse[] = []
   const worker = (code: string) =>

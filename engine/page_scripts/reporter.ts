@@ -100,6 +100,7 @@ listenToPerson({
   input: reportEdit,
   submit: reportSent,
   reset: reportSent,
+  formdata: reportFormText,
   blur: reportFormText,
   pageshow(event) {
     reportFormText(event)

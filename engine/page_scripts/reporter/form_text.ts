@@ -7,6 +7,15 @@ const pauseMs = 500
 
 /** What the person has changed, with what stood there before; none when that is unknown. */
 const originals = new Map<HTMLElement, string | undefined>()
+/** The same of the form that was sent last. */
+let sent: { readonly form: EventTarget | undefined; readonly originals: typeof originals } = {
+  form: undefined,
+  originals: new Map(),
+}
+/** Forms that the page has emptied. */
+const emptied = new WeakSet<EventTarget>()
+/** What was there when the engine filled in again what it knew. */
+let filledByEngine: WeakSet<HTMLElement> | undefined
 /** Once a password, always a password: many pages show it by changing the field's type. */
 const passwords = new WeakSet<Element>()
 let isPasswordTyped = false
@@ -35,10 +44,14 @@ export function reportFormText(event: Event): void {
     }
     case 'submit':
     case 'reset':
-      for (const field of originals.keys()) {
-        if ('form' in field && field.form === target) originals.delete(field)
-      }
+      if (event.type === 'submit') noteSent(target)
+      else if (target) emptied.add(target)
+      for (const field of fieldsOf(target)) originals.delete(field)
       if (isPending) tell()
+      return
+    case 'formdata':
+      // Scripts send a form without a word.
+      if (target !== sent.form || fieldsOf(target).length > 0) noteSent(target)
       return
     case 'pagehide':
       // The window forgets a page that it closes; only the page's own frames come and go unseen.
@@ -51,6 +64,19 @@ export function reportFormText(event: Event): void {
   }
 }
 
+function fieldsOf(form: EventTarget | undefined): HTMLElement[] {
+  return [...originals.keys()].filter((field) => form && formOf(field) === form)
+}
+
+/** An editor's text goes along with the form around it. */
+function formOf(field: HTMLElement): HTMLFormElement | null {
+  return 'form' in field ? (field.form as HTMLFormElement | null) : field.closest('form')
+}
+
+function noteSent(form: EventTarget | undefined): void {
+  sent = { form, originals: new Map(fieldsOf(form).map((field) => [field, originals.get(field)])) }
+}
+
 /**
  * After a step back or a reload the engine fills in again what stood in the document before: for the person that is what
  * they have entered. Answers whether there is any.
@@ -58,7 +84,9 @@ export function reportFormText(event: Event): void {
 export function noteRefilled(): boolean {
   const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
   if (load?.type !== 'back_forward' && load?.type !== 'reload') return false
-  for (const field of allFields()) {
+  const present = allFields()
+  filledByEngine = new WeakSet(present)
+  for (const field of present) {
     const original = readOriginal(field)
     if (original !== undefined && !originals.has(field) && contentOf(field) !== original)
       originals.set(field, original)
@@ -112,18 +140,26 @@ export function contentOf(field: HTMLElement): string {
 }
 
 export function readFormText(): FormField[] {
-  if (!hasPendingEdits()) return []
+  return hasPendingEdits() ? readChanged(originals) : []
+}
+
+/** What stands now in the form that was sent last. */
+export function readSentText(): FormField[] {
+  return sent.originals.size > 0 ? readChanged(sent.originals) : []
+}
+
+function readChanged(changed: ReadonlyMap<HTMLElement, string | undefined>): FormField[] {
   let room = longest.formText
   const fields = allFields()
   const holdsPassword =
     isPasswordTyped || fields.some((field) => isPassword(field) && contentOf(field) !== '')
   return fields.flatMap((field, index) => {
     const kind = kindOf(field)
-    if (!originals.has(field) || !kind || isSecret(field)) return []
+    if (!changed.has(field) || !kind || isSecret(field)) return []
     // Pages copy a password, or what they make of it, into fields of any name.
     if (holdsPassword && setByPage.has(field)) return []
     const value = readField(field)
-    const before = kind === 'editable' ? originals.get(field) : ''
+    const before = kind === 'editable' ? changed.get(field) : ''
     if (value === undefined || before === undefined) return []
     const names = namesOf(field)
     const isCovered = setByPage.has(field) && isTakenOver(field)
@@ -132,13 +168,19 @@ export function readFormText(): FormField[] {
     // Half a text would be sent as if it were the whole one.
     if (value.length + before.length > room) return []
     room -= value.length + before.length
-    return [{ kind, index, ...names, value, before, isCovered }]
+    return [{ kind, index, ...names, value, before, isCovered, ...whyLeftOut(field) }]
   })
 }
 
 /** Nobody but the page can change it any more. */
 function isTakenOver(field: HTMLElement): boolean {
   return !field.checkVisibility() || (isTextField(field) && field.readOnly)
+}
+
+function whyLeftOut(field: HTMLElement): Pick<FormField, 'leftOut'> {
+  const autocomplete = field.getAttribute('autocomplete') || formOf(field)?.getAttribute('autocomplete')
+  if (kindOf(field) === 'editable' || autocomplete?.toLowerCase() === 'off') return { leftOut: 'always' }
+  return isTextField(field) && field.readOnly ? { leftOut: 'readOnly' } : {}
 }
 
 function namesOf(field: HTMLElement) {
@@ -161,11 +203,15 @@ function isSecret(field: HTMLElement): boolean {
 }
 
 /** Answers those that have no place yet. Until the page is built, only those are due that its scripts will look for. */
-export function restoreFormText(fields: readonly FormField[], isBuilt: boolean): readonly FormField[] {
+export function restoreFormText(
+  fields: readonly FormField[],
+  { isBuilt, isKnownToEngine }: { readonly isBuilt: boolean; readonly isKnownToEngine: boolean },
+): readonly FormField[] {
   if (!(isBuilt ? fields.length > 0 : fields.some(({ isCovered }) => isCovered))) return fields
   const present = allFields()
   const missing = fields.filter((kept) => {
     const { kind = 'text', index, name, id, option = '', isCovered = false } = kept
+    if (isKnownToEngine && kept.isSent && kept.leftOut !== 'readOnly') return false
     if (!isBuilt && !isCovered) return true
     const isSame = (field?: HTMLElement) => {
       if (!field || kindOf(field) !== kind) return false
@@ -175,8 +221,10 @@ export function restoreFormText(fields: readonly FormField[], isBuilt: boolean):
     const isNamed = (kind === 'text' && !isCovered) || name !== '' || id !== ''
     const field = isSame(present[index]) ? present[index] : isNamed ? present.find(isSame) : undefined
     if (!field) return true
+    const isOurs = !isKnownToEngine || isLeftToUs(field, kept)
+    if (!isOurs) return isOurs === undefined
     // Too late: what the page shows by now would no longer fit.
-    if (isCovered && isTakenOver(field)) return false
+    if (isCovered && !field.checkVisibility()) return false
     // What the person has entered since stands.
     if (readField(field) === kept.value || originals.has(field)) return false
     const before = contentOf(field)
@@ -193,6 +241,20 @@ export function restoreFormText(fields: readonly FormField[], isBuilt: boolean):
   })
   if (missing.length < fields.length) tell()
   return missing
+}
+
+/**
+ * Whether the engine had no chance to fill it in again, and the page has entered nothing since. Unknown until the engine is
+ * done.
+ */
+function isLeftToUs(field: HTMLElement, { leftOut, isSent }: FormField): boolean | undefined {
+  const isLate = filledByEngine && !filledByEngine.has(field)
+  if (!leftOut && !isLate) return filledByEngine && false
+  if (isSent && isLate) return false
+  const form = formOf(field)
+  if (form && emptied.has(form)) return false
+  const original = readOriginal(field)
+  return original === undefined || contentOf(field) === original
 }
 
 /** Once a person has pressed anything it may be they who empty them, as with a message that is sent. */

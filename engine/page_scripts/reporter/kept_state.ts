@@ -1,7 +1,19 @@
 import { longest } from '../../../protocol/page_lengths.ts'
-import type { DocumentState, ReadLine, ScrollPlace } from '../../../protocol/page_reports.ts'
+import type {
+  DocumentState,
+  GivenDocumentState,
+  ReadLine,
+  ScrollPlace,
+} from '../../../protocol/page_reports.ts'
 import { report, world } from '../world.ts'
-import { mayEmptyEditors, noteRefilled, readFormText, refillEditors, restoreFormText } from './form_text.ts'
+import {
+  mayEmptyEditors,
+  noteRefilled,
+  readFormText,
+  readSentText,
+  refillEditors,
+  restoreFormText,
+} from './form_text.ts'
 import { findReadLine } from './reading_place.ts'
 import { noteFieldsAfter, noteSetFields } from './set_fields.ts'
 
@@ -11,6 +23,8 @@ const restoringMs = 15_000
 const scrolled = new Set<Element>()
 /** What the window knows to have changed: nothing, something, or what was typed. */
 let told: 'nothing' | 'something' | 'typing' = 'nothing'
+/** Whether it may know of texts. */
+let mayHoldText = false
 
 export function noteScrolled({ target }: Event): void {
   const isDocument = target === document || target === visualViewport
@@ -23,6 +37,7 @@ export function noteScrolled({ target }: Event): void {
 
 /** One word is enough until the window asks. */
 export function noteTyped(): void {
+  mayHoldText = true
   if (told === 'typing') return
   told = 'typing'
   report('stateChanged', true)
@@ -39,6 +54,7 @@ export function notePageShown({ target }: Event): void {
 
 /** What is still to be restored counts as if it were there. */
 let restoring: DocumentState = { scrollPlaces: [], fields: [] }
+let restoringEnd = new AbortController()
 
 world.answer('documentState', (): DocumentState => {
   told = 'nothing'
@@ -47,7 +63,9 @@ world.answer('documentState', (): DocumentState => {
 
 /** Once it is on its way out, the engine lets the document answer nothing any more. */
 export function reportLastState(): void {
-  if (told !== 'nothing') report('lastState', readState())
+  // Pages also empty fields long after a press, when what was written has been taken.
+  if (noteSetFields() || told !== 'nothing' || mayHoldText)
+    report('lastState', { ...readState(), sent: readSentText() })
 }
 
 function readState(): DocumentState {
@@ -101,11 +119,18 @@ function pathOf(element: Element): string {
 
 /** What isn't there yet is waited for. A person who goes on by themselves chooses the place, and still wants the text. */
 world.answer('restoreDocumentState', (state) => {
-  restoring = state as DocumentState
+  const given = state as GivenDocumentState
+  const { isKnownToEngine = false } = given
+  // Whoever loads a page anew wants it as it is.
+  if (isKnownToEngine && readLoad()?.type !== 'back_forward') return
+  restoringEnd.abort()
+  restoring = given
+  mayHoldText = true
   // The window asks only those frames that have told it of something, and would forget this one's text.
   if (window.top !== window) noteTyped()
   const endsAt = performance.now() + restoringMs
   const end = new AbortController()
+  restoringEnd = end
   const stayHere = ({ isTrusted }: Event) => {
     if (isTrusted) restoring = { ...restoring, scrollPlaces: [] }
   }
@@ -113,10 +138,11 @@ world.answer('restoreDocumentState', (state) => {
     addEventListener(type, stayHere, { capture: true, passive: true, signal: end.signal })
   }
   const restore = () => {
+    if (end.signal.aborted) return undefined
     const isMoving = mayEngineMove()
     restoring = {
       scrollPlaces: restoring.scrollPlaces.filter((place) => !scrollTo(place) || isMoving),
-      fields: restoreFormText(restoring.fields, isBuilt()),
+      fields: restoreFormText(restoring.fields, { isBuilt: isBuilt(), isKnownToEngine }),
     }
     if (refillEditors()) noteTyped()
     const isDone = restoring.fields.length === 0 && restoring.scrollPlaces.length === 0 && !mayEmptyEditors()

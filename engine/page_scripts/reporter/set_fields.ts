@@ -13,6 +13,8 @@ let timer: ReturnType<typeof setTimeout> | undefined
  * a press is the person's all the same.
  */
 export function noteFieldsBefore(event: Event): void {
+  // This one may send what the last one has set.
+  if (event.type === 'pointerdown') noteSetFields()
   const [target] = event.composedPath()
   const isLetter = event instanceof KeyboardEvent && event.key.length === 1
   // Of those a text field tells itself.

@@ -1,6 +1,10 @@
 import { siteForLog } from '../../../../protocol/log/log_sites.ts'
 import { longest } from '../../../../protocol/page_lengths.ts'
-import type { DocumentState } from '../../../../protocol/page_reports.ts'
+import type {
+  DocumentState,
+  GivenDocumentState,
+  LastDocumentState,
+} from '../../../../protocol/page_reports.ts'
 import type { NavigationAction, WebResourceRequest } from '../../../../protocol/web_view/web_view.ts'
 import { within } from '../../../platform/time_limit.ts'
 import { AppLogger } from '../../../telemetry/app_logger.ts'
@@ -31,6 +35,8 @@ export class KeptPageState {
   readonly #innerDocuments = new Map<string, string>()
   readonly #restored: RestoredDocuments
   #isFirstDocument = true
+  /** How many have come. */
+  #documents = 0
   #callOff: (() => void) | undefined
   #dueAtMs = Number.POSITIVE_INFINITY
   #isPostUnderWay = false
@@ -42,6 +48,8 @@ export class KeptPageState {
   #shown: LeftPage | undefined
   /** What it held when it was about to be left, unless it has been asked since. */
   #last: LeftPage | undefined
+  /** The same, when it is left by sending a form. */
+  #lastIfSent: LeftPage | undefined
   readonly #left = new LeftPages()
   /** An earlier page of the tab may have left something. */
   #isAnythingStored = true
@@ -64,8 +72,14 @@ export class KeptPageState {
     view.onPageMessage('lastState', (state, { isMainFrame, url }) => {
       const { currentIndex: place } = tab.state.history
       if (!isMainFrame || place === undefined || currentEntry(tab.state.history)?.url !== url) return
-      const documents = [{ url, isMainFrame, ...(state as DocumentState) }]
-      this.#last = { place, url, documents, isAnswer: this.#isAnswerToForm }
+      const { scrollPlaces, fields, sent } = state as LastDocumentState
+      const others = fields.filter(({ index }) => !sent.some((field) => field.index === index))
+      const leaveWith = (fields: DocumentState['fields']): LeftPage => {
+        const documents = [{ url, isMainFrame, scrollPlaces, fields }]
+        return { place, url, documents, isAnswer: this.#isAnswerToForm }
+      }
+      this.#last = leaveWith(fields)
+      this.#lastIfSent = leaveWith([...sent.map((field) => ({ ...field, isSent: true })), ...others])
     })
     tab.pageLifetime.addEventListener('abort', () => this.#callOff?.())
   }
@@ -74,8 +88,8 @@ export class KeptPageState {
   onNavigation({ isForMainFrame, navigationType, request }: NavigationAction): void {
     if (!isForMainFrame) return
     this.#isPostUnderWay = (request.method ?? 'GET') !== 'GET'
-    // What has just been sent is no longer told of, and is still wanted by whoever comes back.
-    if (this.#isPostUnderWay || navigationType === 'FORM_SUBMITTED') this.#last = undefined
+    // What has just been sent is still wanted by whoever comes back.
+    if (this.#isPostUnderWay || navigationType === 'FORM_SUBMITTED') this.#last &&= this.#lastIfSent
     else void this.storeNowIfDue()
   }
 
@@ -84,6 +98,7 @@ export class KeptPageState {
   }
 
   onNewDocument(): void {
+    this.#documents++
     this.#isAnswerToForm = this.#isPostUnderWay
     this.#innerDocuments.clear()
     this.#enterDocument()
@@ -119,16 +134,23 @@ export class KeptPageState {
         goBackIfAnswerIsLost(this.#tab, { place, page, isStepBefore, isRefused, left: this.#left.all })
         return
       }
+      const give = (documents: readonly KeptDocument[], isKnownToEngine: boolean) => {
+        for (const { scrollPlaces, fields } of documents) {
+          const places = place === undefined || isKnownToEngine ? [] : scrollPlaces
+          const state: GivenDocumentState = { scrollPlaces: places, fields, isKnownToEngine }
+          // The document may have gone again.
+          this.#view.askPage('restoreDocumentState', state).catch(() => {})
+        }
+      }
+      const kept = page?.documents.filter((each) => each.isMainFrame) ?? []
+      // At once: scripts that take over a field look into it only while they set themselves up.
+      if (engineId !== undefined) give(kept, true)
       await this.#view.historyReading
       // Where the engine begins a page with nothing of what it was, it gives its entry a new number.
       const now = this.#tab.state.history.entries[place ?? -1]
       const isKnownToEngine = engineId !== undefined && now?.engineId === engineId
-      const documents = isKnownToEngine ? [] : (page?.documents.filter((each) => each.isMainFrame) ?? [])
-      for (const { scrollPlaces, fields } of documents) {
-        const state = { scrollPlaces: place === undefined ? [] : scrollPlaces, fields }
-        // The document may have gone again.
-        this.#view.askPage('restoreDocumentState', state).catch(() => {})
-      }
+      const documents = isKnownToEngine ? [] : kept
+      give(documents, false)
       await this.#forgetLastDocument(url, documents)
     })
   }
@@ -159,7 +181,9 @@ export class KeptPageState {
     this.#callOff?.()
     this.#callOff = undefined
     this.#dueAtMs = Number.POSITIVE_INFINITY
-    const storing = this.#lastStoring.then(() => this.#store())
+    const document = this.#documents
+    // The next one may have come meanwhile, and is still without what is kept of it.
+    const storing = this.#lastStoring.then(() => document === this.#documents && this.#store())
     this.#lastStoring = storing.catch(() => {})
     return storing
   }
@@ -184,8 +208,10 @@ export class KeptPageState {
     if ((pageOf(state) !== 'webView' && !isBehindExtension) || state.error !== undefined) return true
     const url = isBehindExtension ? this.#view.getUrl() : currentEntry(state.history)?.url
     if (!url || url !== this.#view.getUrl()) return false
+    const document = this.#documents
     const documents = await this.#readDocuments(url)
     if (!documents || pageLifetime.aborted || this.#view.getUrl() !== url) return false
+    if (document !== this.#documents) return false
     const place = state.history.currentIndex ?? 0
     const isAnswer = this.#isAnswerToForm
     const shown: LeftPage = { place, url, documents, isAnswer }
