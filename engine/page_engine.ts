@@ -213,7 +213,7 @@ export class PageEngine {
         opened.relatives.add(opener)
         opener.relatives.add(opened)
       }
-      opened.firstDocument.await({ isReachable })
+      opened.firstDocument.await({ isReachable, charset: opener.worlds.evaluate('document.characterSet') })
     })
     channels.serve(pageViewCommands.release, ({ viewId }) => {
       const { targetId } = this.#view(viewId)

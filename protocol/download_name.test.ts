@@ -1,11 +1,12 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { chooseDownloadFileName, cleanFileName, numberedName } from './download_name.ts'
+import type { DownloadStartRequest } from './web_view/web_view.ts'
 
 const request = { contentLength: -1, url: 'https://site.test/' }
 
 test('a file is called as its server says, else as its page, else as its address', () => {
-  const named: readonly (readonly [Parameters<typeof chooseDownloadFileName>[0], string])[] = [
+  const named: readonly (readonly [DownloadStartRequest, string, language?: string])[] = [
     [{ ...request, contentDisposition: "attachment; filename*=UTF-8''%E6%8A%A5%E5%91%8A.pdf" }, '报告.pdf'],
     [{ ...request, contentDisposition: "attachment; FILENAME*=iso-8859-1'en'caf%E9.txt" }, 'café.txt'],
     [{ ...request, contentDisposition: "attachment; filename*=UTF-8''%E6%8; filename=b.txt" }, 'b.txt'],
@@ -23,6 +24,11 @@ test('a file is called as its server says, else as its page, else as its address
     [{ ...request, contentDisposition: 'attachment; filename="=?GBK?B?1tA=?=.pdf"' }, '中.pdf'],
     [{ ...request, contentDisposition: 'attachment; filename=%E6%8A%A5%E5%91%8A.pdf' }, '报告.pdf'],
     [{ ...request, contentDisposition: 'attachment; filename="100%.pdf"' }, '100%.pdf'],
+    [{ ...request, contentDisposition: 'attachment; filename=%B9%D8%D3%DA.doc' }, '关于.doc', 'zh-CN'],
+    [{ ...request, contentDisposition: 'attachment; filename=caf%E9.doc' }, 'café.doc', 'zh-CN'],
+    [{ ...request, url: 'https://site.test/%B9%D8%D3%DA%2E%2E%2Fa%8B%44.doc' }, 'a婦.doc', 'zh-CN'],
+    [{ ...request, url: 'https://site.test/%B9%D8.doc', textEncodingName: 'GBK' }, '关.doc', 'de-DE'],
+    [{ ...request, url: 'https://site.test/M%FCller%80.pdf' }, 'Müller€.pdf', 'de-DE'],
     [{ ...request, contentDisposition: 'inline; filename=report.pdf; size=10' }, 'report.pdf'],
     [
       { ...request, contentDisposition: 'attachment; filename="a; b.txt"', suggestedFilename: 'c' },
@@ -35,7 +41,8 @@ test('a file is called as its server says, else as its page, else as its address
     [{ ...request, url: 'https://site.test/100%' }, '100%'],
     [{ ...request, url: 'data:text/plain,a/b', mimeType: 'text/plain' }, 'download'],
   ]
-  for (const [given, name] of named) assert.equal(chooseDownloadFileName(given), name)
+  for (const [given, name, language = 'en-US'] of named)
+    assert.equal(chooseDownloadFileName(given, language), name)
 })
 
 test('no name leads out of its folder, hides what it is, or is too long to be stored', () => {

@@ -1,4 +1,4 @@
-import { decodedPart } from './decoded_address.ts'
+import { bytesOfCodes, readSentText } from './sent_text.ts'
 import type { DownloadStartRequest } from './web_view/web_view.ts'
 
 /** What the engine calls a file that nobody has named. */
@@ -9,10 +9,18 @@ const typesWithoutMeaning = ['', 'application/octet-stream', 'binary/octet-strea
  * The name that the person is shown and the file gets: the server's, else the page's, else the address's. It is safe
  * in every folder.
  */
-export function chooseDownloadFileName(request: DownloadStartRequest): string {
-  const disposition = request.contentDisposition ?? ''
-  return cleanFileName(extendedName(disposition) || plainName(disposition) || undeclaredName(request))
+export function chooseDownloadFileName(
+  request: DownloadStartRequest,
+  language: string = navigator.language,
+): string {
+  const { contentDisposition: disposition = '', textEncodingName: charset } = request
+  const readCodes = (name: string) => readSentText(bytesOfCodes(name, '%'), { charset, language })
+  return cleanFileName(
+    extendedName(disposition) || plainName(disposition, readCodes) || undeclaredName(request, readCodes),
+  )
 }
+
+type ReadCodes = (name: string) => string
 
 function extendedName(disposition: string): string {
   const found = /(?:^|;)\s*filename\*\s*=\s*(?:"([^"]*)"|([^;]*))/i.exec(disposition)
@@ -33,19 +41,19 @@ function extendedName(disposition: string): string {
   }
 }
 
-function plainName(disposition: string): string {
+function plainName(disposition: string, readCodes: ReadCodes): string {
   const found = /(?:^|;)\s*filename\s*=\s*(?:"((?:[^"\\]|\\.)*)"|([^;]*))/i.exec(disposition)
   // Some servers write a whole path of Windows, whose other backslashes part its folders.
   const unquoted = found?.[1]?.replace(/\\(["\\])/g, '$1')
-  return decodeWords((unquoted ?? found?.[2] ?? '').trim())
+  return decodeWords((unquoted ?? found?.[2] ?? '').trim(), readCodes)
 }
 
 const encodedWord = /=\?([^?]+)\?([bq])\?([^?]*)\?=/gi
 
 /** As in mails, or as in addresses: both are wrong here and common, and the engine reads both. */
-function decodeWords(name: string): string {
+function decodeWords(name: string, readCodes: ReadCodes): string {
   try {
-    if (name.search(encodedWord) < 0) return decodeURIComponent(name)
+    if (name.search(encodedWord) < 0) return readCodes(name)
     return name
       .replace(/(\?=)\s+(?==\?)/g, '$1')
       .replace(encodedWord, (_, charset, kind, text) =>
@@ -58,15 +66,15 @@ function decodeWords(name: string): string {
 
 function bytesOfWord(kind: string, text: string): Uint8Array {
   if (kind.toLowerCase() === 'b') return Uint8Array.fromBase64(text)
-  const letters = text
-    .replaceAll('_', ' ')
-    .replace(/=([\da-f]{2})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
-  return Uint8Array.from(letters, (letter) => letter.charCodeAt(0))
+  return bytesOfCodes(text.replaceAll('_', ' '), '=')
 }
 
-function undeclaredName({ suggestedFilename = '', url, mimeType = '' }: DownloadStartRequest): string {
+function undeclaredName(
+  { suggestedFilename = '', url, mimeType = '' }: DownloadStartRequest,
+  readCodes: ReadCodes,
+): string {
   const suggested = suggestedFilename.trim()
-  const inAddress = lastSegment(url)
+  const inAddress = readCodes(lastSegment(url)).trim()
   const ending = endingOf(suggested).toLowerCase()
   const isNameless = namelessEndings.includes(ending)
   if (typesWithoutMeaning.includes(mimeType.split(';', 1).join().trim().toLowerCase())) {
@@ -79,7 +87,7 @@ function undeclaredName({ suggestedFilename = '', url, mimeType = '' }: Download
 function lastSegment(url: string): string {
   const { protocol = '', pathname = '' } = URL.parse(url) ?? {}
   if (!/^(https?|file):$/.test(protocol)) return ''
-  return decodedPart(pathname.slice(pathname.lastIndexOf('/') + 1)).trim()
+  return pathname.slice(pathname.lastIndexOf('/') + 1)
 }
 
 const longestNameBytes = 255

@@ -417,6 +417,61 @@ test('the file behind a link is saved from its menu, under the name that the ser
   assert.equal(await untilFile(browser, 'Invoice 7.pdf'), '%PDF-1.7')
 })
 
+test('a file is called as older servers write it, in the letters of the page that leads there', async (t) => {
+  // 关于 in GBK, each byte as one letter.
+  const name = '\u00b9\u00d8\u00d3\u00da'
+  const file =
+    (disposition: string, type = 'application/msword') =>
+    (_: IncomingMessage, response: ServerResponse) =>
+      response
+        .writeHead(200, {
+          'content-type': type,
+          'content-disposition': disposition,
+          'cache-control': 'max-age=900',
+        })
+        .end('%PDF-1.7')
+  const site = await startTestSite(t, {
+    '/': (_, response) =>
+      response
+        .writeHead(200, { 'content-type': 'text/html' })
+        .end(`<meta charset="gb2312"><title>Notices</title>
+        <iframe name="frame"></iframe><a id="link" href="/link">x</a><a id="frame" href="/frame" target="frame">x</a>
+        <a id="tab" href="/tab" target="_blank">x</a><button onclick="window.open('/window')">x</button>
+        <a id="codes" href="/codes">x</a><a id="paper" href="/paper">x</a><a id="menu" href="/menu">x</a>`),
+    '/link': file(`attachment; filename="${name}1.doc"`),
+    '/frame': file(`attachment; filename=${name}2.doc`),
+    '/tab': file(`attachment; filename="..\\${name}3.doc"`),
+    '/window': file(`attachment; filename="${name}4.doc"`),
+    '/codes': file('attachment; filename=%B9%D8%D3%DA5.doc'),
+    '/menu': file(`inline; filename="${name}6.doc"`),
+    '/paper': file(`attachment; filename="${name}7.pdf"`, 'application/pdf'),
+  })
+  const browser = await openTestBrowser(t, { urls: [site.url('/')] })
+  const { window } = browser
+  const page = await pageOf(browser, site.url('/'))
+  // The second time, the file comes from the engine's cache.
+  for (const [button, expected] of [
+    ['#link', '关于1.doc'],
+    ['#link', '关于1 (1).doc'],
+    ['#frame', '关于2.doc'],
+    ['#tab', '关于3.doc'],
+    ['button', '关于4.doc'],
+    ['#codes', '关于5.doc'],
+  ] as const) {
+    await drawn(page)
+    await page.click(button)
+    await accept(window)
+    await untilFile(browser, expected)
+    await window.waitForSelector(`[data-testid^="${acceptKey}"]`, { hidden: true })
+  }
+  await page.click('#menu', { button: 'right' })
+  await press(window, 'browser-link-context-save')
+  await untilFile(browser, '关于6.doc')
+  await drawn(page)
+  await page.click('#paper')
+  await window.waitForSelector('::-p-text(关于7)')
+})
+
 test('of a private download the file stays, and nothing that names its site', async (t) => {
   const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="90" height="90"/>'
   const site = await startTestSite(t, {

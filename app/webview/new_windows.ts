@@ -5,6 +5,7 @@ import { callHost } from '../platform/host_channels.ts'
 import { isExtensionLink } from '../platform/link_checks.ts'
 import type { PageElement } from './page_layer.ts'
 import type { VexlanWebViewController } from './page_view.ts'
+import { charsetOf } from './sent_names.ts'
 import type { WebViewEvents } from './web_view_events.ts'
 
 /** A window that a page has opened, until an element takes it. */
@@ -12,6 +13,8 @@ export interface OpenedWindow {
   readonly partition: string
   /** Nothing is on its way into it: what stands there is what its opener has written. */
   readonly isBlank: boolean
+  /** In which letters the page is written that has opened it. */
+  readonly openerCharset: Promise<string | undefined>
   attach(element: PageElement): void
   discard(): void
 }
@@ -72,7 +75,7 @@ export async function offerNewWindow(
     windowFeatures: { width: initialWidth, height: initialHeight },
     windowId,
   }
-  keep(event)
+  keep(view, event)
   const isTaken = await callbacks.onCreateWindow?.(view, action, {
     disposition: windowOpenDisposition,
     hasOpener,
@@ -90,10 +93,14 @@ async function describe(viewId: number, newWindow: NewWindow): Promise<NewWindow
 
 const opened = new Map<number, OpenedWindow>()
 
-function keep({ windowId, partition, targetUrl, window }: NewWindowEvent): void {
+function keep(
+  opener: VexlanWebViewController,
+  { windowId, partition, targetUrl, window }: NewWindowEvent,
+): void {
   opened.set(windowId, {
     partition,
     isBlank: /^(about:blank(#.*)?)?$/.test(targetUrl),
+    openerCharset: charsetOf(opener),
     attach: (element) => window.attach(element),
     discard: () => window.discard(),
   })

@@ -111,6 +111,8 @@ async function offerDescribed(
       contentLength: saved.totalBytes,
     }
   }
+  // The name that a page has given to such a file goes before the server's.
+  if (canWait || !request.suggestedFilename) offered = await view.sentNames.complete(offered)
   let isTaken = false
   const file: PageFile = {
     isUnasked: !isWanted,

@@ -32,6 +32,7 @@ import { type PageElement, type PagePlace, pageLayer } from './page_layer.ts'
 import { commonPartition, enterPrivateSession, enterUnseenSession } from './partitions.ts'
 import { signInPartsToProxy } from './parts_behind_proxy.ts'
 import { explainFailures, PageProtection } from './protection/page_protection.ts'
+import { SentNames } from './sent_names.ts'
 import type { WebViewEvents } from './web_view_events.ts'
 
 export interface WebViewParams extends Partial<WebViewEvents> {
@@ -62,6 +63,7 @@ export class VexlanWebViewController {
   readonly menu: EngineMenu
   readonly activity: PageActivity
   readonly departure: PageDeparture
+  readonly sentNames: SentNames
   readonly closing: PageClosing
   readonly #element: PageElement
   readonly #events: PageEvents
@@ -120,6 +122,7 @@ export class VexlanWebViewController {
     this.protection = new PageProtection(this, this.#element, { isOpenedByPage: !!openedWindow })
     this.activity = new PageActivity(this, this.#element)
     signInPartsToProxy(this.#element)
+    this.sentNames = new SentNames(this, this.#element, openedWindow?.openerCharset)
     this.#events = new PageEvents(this, this.#element, explainFailures(callbacks))
     this.departure = new PageDeparture(this, this.#events)
     this.closing = new PageClosing(this, this.#events)

@@ -98,11 +98,13 @@ export class DocumentRequests {
     const isSaved = this.#toSave.delete(requestId)
     const policy = await decideAnswer(view, paused)
     if (policy === 'CANCEL') return this.#refuse(requestId)
-    if (responseStatusCode && (isSaved || policy === 'DOWNLOAD'))
-      await this.#engine.send('Fetch.continueResponse', { requestId, ...asAttachment(paused) })
-    else {
+    const headers = new ResponseHeaders(paused.responseHeaders)
+    if (responseStatusCode && (isSaved || policy === 'DOWNLOAD')) {
+      // Changed headers lose the letters of a name that aren't UTF-8.
+      if (headers.isToSave) await this.#engine.send('Fetch.continueRequest', { requestId })
+      else await this.#engine.send('Fetch.continueResponse', { requestId, ...asAttachment(paused) })
+    } else {
       const { frameId, request } = paused
-      const headers = new ResponseHeaders(paused.responseHeaders)
       if (responseStatusCode === 200 && frameId !== view.targetId && isUnreadable(headers)) {
         const url = request.url + (request.urlFragment ?? '')
         await this.#engine.send('Fetch.fulfillRequest', { requestId, ...linkToDocument(url, headers) })

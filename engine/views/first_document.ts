@@ -7,6 +7,7 @@ type Request = Protocol.Network.Request
 
 /** A page must not wait for ever for its scripts. */
 const patienceMs = 2000
+const openerPatienceMs = 500
 
 /**
  * The first document of a window that a page has opened. Until it is there, the engine has no process for it and takes in
@@ -18,6 +19,7 @@ export class FirstDocument {
   #isAwaited = false
   /** The page that has opened the window may hold on to it. */
   #isReachable = false
+  #isOpenerOlder: Promise<unknown> = Promise.resolve(false)
 
   constructor(view: LiveView) {
     this.#view = view
@@ -26,15 +28,21 @@ export class FirstDocument {
     })
   }
 
-  await({ isReachable }: { readonly isReachable: boolean }): void {
+  /** `charset` says in which letters the page is written that has opened the window. */
+  await({ isReachable, charset }: { isReachable: boolean; charset: Promise<unknown> }): void {
     this.#isAwaited = true
     this.#isReachable = isReachable
+    const late = pause(openerPatienceMs, false, { ref: false })
+    const isOlder = charset.then((name) => typeof name === 'string' && name !== 'UTF-8')
+    this.#isOpenerOlder = Promise.race([isOlder, late]).catch(() => false)
   }
 
   /** Also at each step of a way on which servers send it. */
   async isWorthAnotherStart({ url, method }: Request): Promise<boolean> {
     if (!this.#isAwaited || method !== 'GET') return false
     const { installedScripts, contentScripts, openerAddress = '' } = this.#view
+    // It may lead to a file whose name is written so too. Of a first request, the window hears no such letter.
+    if (await this.#isOpenerOlder) return true
     // The engine then keeps the window's own object, and with it what the opener has put there, and begins no scripts.
     if (this.#isReachable && originOf(openerAddress) === originOf(url)) return false
     const wishes = await Promise.all([installedScripts?.wantsStart(url), contentScripts?.wantsStart(url)])

@@ -85,7 +85,7 @@ interface RequestInterceptor {
 
 interface InterceptorOptions {
   readonly urlPatterns: readonly string[]
-  readonly blocking: true
+  readonly blocking: boolean
   readonly resourceTypes?: readonly ResourceType[]
   readonly securityInfoRawDer?: boolean
   readonly includeHeaders?: 'cors' | 'all'
@@ -121,6 +121,16 @@ export function documentHeadersOf(
   return intercept(element, {
     urlPatterns: ['*://*/*'],
     blocking: true,
+    includeHeaders: 'cors',
+    resourceTypes,
+  })
+}
+
+/** Documents and files, once they are answered, with their headers. Nothing waits for whoever listens. */
+export function answersOf(element: PageElement, resourceTypes: readonly ResourceType[]): RequestInterceptor {
+  return intercept(element, {
+    urlPatterns: ['*://*/*'],
+    blocking: false,
     includeHeaders: 'cors',
     resourceTypes,
   })

@@ -1,4 +1,5 @@
 import { decodedPart } from '../../../../protocol/decoded_address.ts'
+import { bytesOfCodes, readSentText } from '../../../../protocol/sent_text.ts'
 import type { DownloadStartRequest } from '../../../../protocol/web_view/web_view.ts'
 
 /** What a document of the web is called before anybody has read it. */
@@ -28,7 +29,8 @@ export function titleFromFile(path: string): string {
 
 function titleFromUrl(url: string): string {
   const { hostname = '', pathname = '' } = URL.parse(url) ?? {}
-  return withoutPdf(decodedPart(pathname.split('/').at(-1) ?? '').trim()) || hostname || url
+  const name = readSentText(bytesOfCodes(pathname.split('/').at(-1) ?? '', '%'))
+  return withoutPdf(name.trim()) || hostname || url
 }
 
 /** For the file that a shared document becomes. */
