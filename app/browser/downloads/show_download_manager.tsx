@@ -14,7 +14,12 @@ import { currentTranslations, pair, useTexts } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { desktopPanels, openDesktopPanel } from '../chrome/desktop_panels.ts'
 import { BrowserDownloadManagerPage, downloadTabItems, downloadTabs } from './BrowserDownloadManagerPage.tsx'
-import { browserDownloadManagerProvider, searchDownloads, showDownloadTab } from './download_list.ts'
+import {
+  browserDownloadManagerProvider,
+  searchDownloads,
+  showDownloadKind,
+  showDownloadTab,
+} from './download_list.ts'
 import { downloadFailureText } from './download_texts.ts'
 import styles from './show_download_manager.module.css'
 import { endOfDownloads, watchDownload } from './watch_downloads.ts'
@@ -116,7 +121,11 @@ async function openPage(): Promise<void> {
   isPageOpen = false
 }
 
+/** Whoever is told of a file finds it there, whatever was searched for the last time. */
 function showDownloadManager(): void {
+  searchDownloads('')
+  showDownloadTab('all')
+  showDownloadKind(undefined)
   if (!isGlassModalOpen(panelId)) toggleDownloadManager()
 }
 
