@@ -41,10 +41,10 @@ export class FirstDocument {
   async isWorthAnotherStart({ url, method }: Request): Promise<boolean> {
     if (!this.#isAwaited || method !== 'GET') return false
     const { installedScripts, contentScripts, openerAddress = '' } = this.#view
-    // It may lead to a file whose name is written so too. Of a first request, the window hears no such letter.
-    if (await this.#isOpenerOlder) return true
     // The engine then keeps the window's own object, and with it what the opener has put there, and begins no scripts.
     if (this.#isReachable && originOf(openerAddress) === originOf(url)) return false
+    // It may lead to a file whose name is written so too. Of a first request, the window hears no such letter.
+    if (await this.#isOpenerOlder) return true
     const wishes = await Promise.all([installedScripts?.wantsStart(url), contentScripts?.wantsStart(url)])
     return wishes.includes(true)
   }
