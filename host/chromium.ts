@@ -150,8 +150,6 @@ function chromiumArguments(options: ChromiumOptions): string[] {
     '--apps-gallery-url=https://none.invalid/',
     // How many frames the window waits for a page's answer to a new size or scale. Four, as by default, are seen.
     '--deadline-to-synchronize-surfaces=1',
-    // Keys of the browser arrive by way of the page, also by one that has only begun and shows nothing yet.
-    '--allow-pre-commit-input',
     '--no-first-run',
     '--no-default-browser-check',
     // It would complain at each start of the databases that we keep it from writing.

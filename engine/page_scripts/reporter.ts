@@ -35,7 +35,6 @@ import {
 } from './reporter/suggestions.ts'
 import { reportTwoFingerPull } from './reporter/two_finger_pull.ts'
 import { noteKeyboardLost, noteKeyUp } from './reporter/typed_ahead.ts'
-import { dropUnseenPress, noteUnseenPress } from './reporter/unseen_presses.ts'
 import {
   noteMarked,
   noteWorkByClick,
@@ -47,16 +46,6 @@ import { noteZoomWheel, reportZoomKey } from './reporter/zoom_wheel.ts'
 
 /** Runs in every frame of every page before anything else: it must cost next to nothing until a person acts. */
 followAgentActs()
-listenToPerson(
-  {
-    pointerdown: noteUnseenPress,
-    mousedown: dropUnseenPress,
-    mouseup: dropUnseenPress,
-    click: dropUnseenPress,
-    auxclick: dropUnseenPress,
-  },
-  { capture: true },
-)
 // First of all: a key or a press that chooses a suggestion is for nobody else.
 listenToPerson(
   {
