@@ -201,8 +201,10 @@ export const pageViewCommands = {
   endDialogs: method('endDialogs', { takes: ofView }),
   /** What is heard stands still until somebody listens again. */
   haltSound: method('haltSound', { takes: record('Silence', { viewId, isHalted: bool }) }),
-  /** The element has another size, in the window's pixels. */
-  resize: method('resize', { takes: record('Resize', { viewId, width: float64, height: float64 }) }),
+  /** The element has another size, in the window's pixels, or will have it once the page is seen. */
+  resize: method('resize', {
+    takes: record('Resize', { viewId, width: float64, height: float64, isToCome: bool }),
+  }),
   readHistory: method('readHistory', { takes: ofView, gives: VisitedHistory }),
   /** To an entry of the view's own list, wherever the view stands by then. */
   goToHistoryEntry: method('goToHistoryEntry', {

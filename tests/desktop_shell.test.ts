@@ -239,6 +239,23 @@ test('a tab group is created and renamed in the side bar, and is there after a r
   await second.window.waitForSelector(`${group} ::-p-text(Travels)`)
 })
 
+test('a page that comes behind another one is laid out as it will be seen', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<a href="/behind">behind</a>',
+    '/behind': '<script>const size = [innerWidth, innerHeight].join()</script>',
+  })
+  const { chromium } = await sharedBrowser(t, { urls: [site.url('/')] })
+  const pageAt = async (url: string) => (await chromium.waitForTarget((each) => each.url() === url)).asPage()
+  const front = await pageAt(site.url('/'))
+  await front.waitForFunction('innerWidth > 0 && document.readyState === "complete"', { polling: 20 })
+  await front.click('a', { button: 'middle' })
+  const behind = await pageAt(site.url('/behind'))
+  await eventually(
+    () => behind.evaluate('document.readyState === "complete" && size'),
+    await front.evaluate('[innerWidth, innerHeight].join()'),
+  )
+})
+
 test('a lecture stands still while its tab is behind another one, and goes on from there', async (t) => {
   const sound = `'data:audio/wav;base64,' + btoa('RIFF\\x24\\x7d\\0\\0WAVEfmt \\x10\\0\\0\\0\\x01\\0\\x01\\0\\x40\\x1f\\0\\0\\x40\\x1f\\0\\0\\x01\\0\\x08\\0data\\0\\x7d\\0\\0' + 'aaaa\\xa0\\xa0\\xa0\\xa0'.repeat(4000))`
   const site = await startTestSite(t, {

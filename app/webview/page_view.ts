@@ -56,6 +56,9 @@ export interface WebViewParams extends Partial<WebViewEvents> {
 const confirmingMs = 100
 const endingMs = 1000
 
+/** Of the page that was seen last. */
+let latestSize = { width: 0, height: 0 }
+
 /** One live page: its element in the window and its target in the engine. It lives until it is closed. */
 export class VexlanWebViewController {
   readonly id: number
@@ -181,10 +184,23 @@ export class VexlanWebViewController {
     const isShown = place !== undefined && !place.isUnseen
     if (isShown !== this.isShown) this.#events.hangWatch.follow(isShown)
     this.isShown = isShown
-    if (!place || (place.width === this.#size.width && place.height === this.#size.height)) return
+    if (!place) return
     const { width, height } = place
+    if (isShown) latestSize = { width, height }
+    if (width === this.#size.width && height === this.#size.height) return
     this.#size = { width, height }
-    this.callEngine(pageViewCommands.resize, this.#size, undefined).catch(this.ignoreIfClosed)
+    this.#tellSize(false)
+  }
+
+  /** Behind others, its element has no size. The page is laid out as large as the one that was seen last. */
+  layOutUnseen(): void {
+    if (this.#size.width > 0 || latestSize.width === 0) return
+    this.#tellSize(true)
+  }
+
+  #tellSize(isToCome: boolean): void {
+    const size = { ...(isToCome ? latestSize : this.#size), isToCome }
+    this.callEngine(pageViewCommands.resize, size, undefined).catch(this.ignoreIfClosed)
   }
 
   /** Whether it has told pages of this kind to come over safe connections alone, or the engine has always known it. */

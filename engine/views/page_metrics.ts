@@ -5,6 +5,8 @@ import type { VexlanWebViewSettings } from '../../protocol/web_view/web_view.ts'
 export interface PageSize {
   readonly width: number
   readonly height: number
+  /** Its element has no size yet: the page has come behind others, and is laid out as it will be seen. */
+  readonly isToCome?: boolean
 }
 
 /** What sites for large screens take for granted. */
@@ -38,13 +40,14 @@ export function pageMetrics(
 ): Protocol.Emulation.SetDeviceMetricsOverrideRequest | undefined {
   const mobile = settings.preferredContentMode === 'MOBILE'
   const scale = drawingScale(settings, size)
-  if (!mobile && scale === 1) return undefined
-  const { width, height } = size
+  const { width, height, isToCome = false } = size
+  const hasOwnSize = scale === 1 && !isToCome
+  if (!mobile && hasOwnSize) return undefined
   return {
     mobile,
     // Its element has this size too, but a new page would begin with another one.
-    width: scale === 1 ? 0 : Math.round(width / scale),
-    height: scale === 1 ? 0 : Math.round(height / scale),
+    width: hasOwnSize ? 0 : Math.round(width / scale),
+    height: hasOwnSize ? 0 : Math.round(height / scale),
     deviceScaleFactor: 0,
     ...(mobile && width > 0 && { screenWidth: width, screenHeight: height }),
   }

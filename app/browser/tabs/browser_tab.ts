@@ -181,6 +181,7 @@ export class BrowserTabRuntime {
     this.update({ executionPhase: 'hidden' })
     this.#showPage()
     if (this.#unseenPlace && !this.isPageShown) view.place(this.#unseenPlace)
+    else if (!this.isPageShown) view.layOutUnseen()
     return this.#page
   }
 
