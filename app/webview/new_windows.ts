@@ -14,7 +14,7 @@ export interface OpenedWindow {
   /** Nothing is on its way into it: what stands there is what its opener has written. */
   readonly isBlank: boolean
   /** In which letters the page is written that has opened it. */
-  readonly openerCharset: Promise<string | undefined>
+  openerCharset(): Promise<string | undefined>
   attach(element: PageElement): void
   discard(): void
 }
@@ -100,7 +100,7 @@ function keep(
   opened.set(windowId, {
     partition,
     isBlank: /^(about:blank(#.*)?)?$/.test(targetUrl),
-    openerCharset: charsetOf(opener),
+    openerCharset: () => charsetOf(opener),
     attach: (element) => window.attach(element),
     discard: () => window.discard(),
   })

@@ -24,14 +24,14 @@ const withoutPassage = (url: string) => url.replace(/#.*/s, '')
 export class SentNames {
   readonly #view: VexlanWebViewController
   /** Of the page that has opened the window. */
-  readonly #openerCharset: Promise<string | undefined> | undefined
+  readonly #openerCharset: (() => Promise<string | undefined>) | undefined
   /** By address. */
   readonly #older = new Map<string, Uint8Array>()
 
   constructor(
     view: VexlanWebViewController,
     element: PageElement,
-    openerCharset: Promise<string | undefined> | undefined,
+    openerCharset: (() => Promise<string | undefined>) | undefined,
   ) {
     this.#view = view
     this.#openerCharset = openerCharset
@@ -51,7 +51,7 @@ export class SentNames {
     if (!/^https?:/i.test(url)) return request
     const sent = this.#older.get(withoutPassage(url))
     if (!sent && [url, contentDisposition].every((text) => isUtf8(bytesOfCodes(text, '%')))) return request
-    const ofPage = this.#view.getUrl() === undefined ? this.#openerCharset : charsetOf(this.#view)
+    const ofPage = this.#view.getUrl() === undefined ? this.#openerCharset?.() : charsetOf(this.#view)
     const charset = (await ofPage) ?? textEncodingName
     return {
       ...request,
