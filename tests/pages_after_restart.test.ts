@@ -8,7 +8,7 @@ import { buildTestWindow } from './build_test_window.ts'
 import { eventually } from './eventually.ts'
 import type { TestLifecycle } from './page_lifecycle_window.ts'
 import type { TestTabs } from './tabs_window.ts'
-import { newProfile } from './test_browser.ts'
+import { newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 import { form, TimedWindow, whatIsThere } from './timed_window.ts'
 
@@ -145,6 +145,26 @@ test('what was written in pages that were left is back after a restart, also beh
   await again.until(site.url('/answer'))
   const left = await again.page(site.url('/answer'))
   await eventually(() => whatIsThere(left), [900, 'half an answer'])
+})
+
+test('a form that was sent to its own address says after a restart that it was', async (t) => {
+  const site = await startTestSite(t, {
+    '/': ({ method }, response) =>
+      response
+        .writeHead(200, { 'content-type': 'text/html' })
+        .end(
+          method === 'POST' ? '<title>Thanks</title>7' : '<form method="post"><button>Send</button></form>',
+        ),
+  })
+  const profile = newProfile()
+  const first = await openTestBrowser(t, { profile, urls: [site.url('/')] })
+  const target = await first.chromium.waitForTarget((each) => each.url() === site.url('/'))
+  const page = await target.asPage()
+  await page.locator('button').click()
+  await first.window.waitForSelector('::-p-text(Thanks)')
+  await first.close()
+  const { window } = await openTestBrowser(t, { profile })
+  await window.waitForSelector('[data-testid="form-already-sent"]')
 })
 
 const longForm = `<title>long</title><input name="tick" type="checkbox"><input name="off" type="checkbox" checked>

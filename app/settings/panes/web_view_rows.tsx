@@ -23,7 +23,9 @@ const wordsOf = (rows: readonly WebViewSettingRow[]) => () =>
 
 /** What people look for who don't know how the setting is called here. */
 function otherWordsFor(id: WebViewSettingRow['id']): string {
-  return id === 'backgroundAudioAllowed' ? pair('视频 音乐 后台播放', 'video, music, background play') : ''
+  return id === 'backgroundAudioAllowed'
+    ? pair('声音 视频 音乐 后台播放', 'sound, video, music, keep playing in the background')
+    : ''
 }
 
 settingsRows.add('pagePrivacy', {

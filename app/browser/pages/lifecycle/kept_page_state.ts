@@ -16,7 +16,7 @@ import type { Clock } from './clock.ts'
 import { readDeviceEnvironment } from './device_environment.ts'
 import { encodePageState, isSamePageState } from './kept_content.ts'
 import { hasContent, isSameStep, type KeptDocument, type LeftPage, LeftPages } from './left_pages.ts'
-import { goBackIfAnswerIsLost } from './lost_answer.ts'
+import { tellOfLostAnswer } from './lost_answer.ts'
 import { type PageState, pageStateClient } from './page_state_client.ts'
 import type { RestoredDocuments } from './restored_documents.ts'
 
@@ -131,7 +131,7 @@ export class KeptPageState {
       // The first that was asked for is given what is its own when it opens.
       if (isFirst && (!page || page.place === this.#restored.place)) {
         const isRefused = this.#isRefused
-        goBackIfAnswerIsLost(this.#tab, { place, page, isStepBefore, isRefused, left: this.#left.all })
+        tellOfLostAnswer(this.#tab, { place, page, isStepBefore, isRefused, left: this.#left.all })
         return
       }
       const give = (documents: readonly KeptDocument[], isKnownToEngine: boolean) => {
@@ -218,7 +218,8 @@ export class KeptPageState {
     this.#shown = shown
     this.#last = undefined
     this.#left.take((left) => isSameStep(left, shown))
-    if (!this.#isAnythingStored && !documents.some(hasContent)) return !this.#isAnswerToForm
+    // That it has answered to a form is worth knowing, though there is nothing to it.
+    if (!this.#isAnythingStored && !isAnswer && !documents.some(hasContent)) return true
     const { osVersion } = await readDeviceEnvironment()
     const encode = () => ({
       ...encodePageState(url, { documents, isAnswer, left: this.#left.all }),

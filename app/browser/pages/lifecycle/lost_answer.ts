@@ -1,4 +1,4 @@
-import { Undo2 } from 'lucide-react'
+import { Info, Undo2 } from 'lucide-react'
 import { showBrowserToast } from '../../../design/overlays/toasts.ts'
 import { pair } from '../../../l10n/l10n.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
@@ -22,10 +22,19 @@ interface FirstDocument {
  * What has answered to a form can only be asked for without it. A server that wants what was sent refuses, or sends the
  * tab to the form, and only the person may send that again.
  */
-export function goBackIfAnswerIsLost(
+export function tellOfLostAnswer(
   { navigation, isPageShown }: BrowserTabRuntime,
   { place, page, isStepBefore, isRefused, left }: FirstDocument,
 ): void {
+  if (page?.isAnswer && isStepBefore && !isRefused) {
+    // Its address shows the form, as if nothing had ever been sent.
+    const message = pair(
+      '此表单已经提交过，提交后的页面已不在',
+      'You have already sent this form. The page after it is gone',
+    )
+    if (isPageShown) showBrowserToast(Info, message, { testId: 'form-already-sent' })
+    return
+  }
   const isSentBack = !page && isStepBefore
   const wanted = isSentBack ? left.find((each) => each.place === place) : page
   if (!wanted?.isAnswer || !(isSentBack || isRefused) || !navigation.canGo(-1)) return
