@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { readFileSync } from 'node:fs'
 import { test } from 'node:test'
+import { setTimeout as pause } from 'node:timers/promises'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import { returnUnusedMemory } from './unused_memory.ts'
@@ -23,8 +24,13 @@ test('memory that is no longer used goes back to the system, without a word in t
   const before = usedMegabytes()
   t.mock.timers.enable({ apis: ['setInterval'] })
   const end = returnUnusedMemory()
-  t.mock.timers.tick(60_000)
-  assert.ok(before - usedMegabytes() > 30, `${before - usedMegabytes()} MB of 60 have gone`)
+  const goneMegabytes = () => before - usedMegabytes()
+  // The engine of scripts frees them beside us, and on a busy machine only later.
+  for (let tries = 0; tries < 200 && goneMegabytes() < 30; tries++) {
+    t.mock.timers.tick(60_000)
+    await pause(20)
+  }
+  assert.ok(goneMegabytes() > 30, `${goneMegabytes()} MB of 60 have gone`)
   end()
   await new Promise(setImmediate)
   assert.deepEqual(warnings, [])

@@ -6,6 +6,7 @@ import { buildTestWindow } from './build_test_window.ts'
 import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
 import type { TestTabs } from './tabs_window.ts'
+import { drawn } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 import { TabsWindow } from './test_tabs.ts'
 
@@ -132,6 +133,8 @@ test('whoever has pressed a button on a film still has the keys of the browser',
   await shared.load(site.url('/'))
   await openTab(site.url('/film'))
   const film = await shared.page(site.url('/film'))
+  // Before that the engine drops every press.
+  await drawn(film)
   await film.mouse.click(30, 265)
   await titleBecomes('pressed')
   // The browser looks for the button meanwhile.
