@@ -3,6 +3,7 @@ import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client
 import { glassModalStack } from '../../design/overlays/overlay_stack.ts'
 import { canOpenLink } from '../../platform/link_checks.ts'
 import { store } from '../../platform/store.ts'
+import { hasPendingFormEdits, isWorkedIn } from '../../userscripts/runtime/form_edits.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { shownUrl } from '../tabs/tab_state.ts'
 import { type CommandResult, noPage, refused, skipped } from './command_result.ts'
@@ -249,14 +250,19 @@ export function canGoBackInTab(tabId: string): boolean {
   return !!tab && (tab.navigation.canGo(-1) || tab.state.openerTabId !== undefined)
 }
 
-/** One press of the back button: a tab that can't go back closes when it was opened by another one. */
+/**
+ * One press of the back button: a tab that can't go back closes when it was opened by another one. It stays behind that
+ * one where somebody has done something in it, which would be lost.
+ */
 export async function goBackInTab(tabId: string): Promise<CommandResult<void>> {
   const tab = findTab(tabId)
   if (!tab) return skipped
   await tab.navigation.catchingUp
   const { openerTabId } = tab.state
   if (tab.navigation.canGo(-1) || openerTabId === undefined) tab.navigation.go(-1)
-  else if (findTab(openerTabId)) return closeTab(tabId)
-  else tab.update({ openerTabId: undefined })
+  else if (!findTab(openerTabId)) tab.update({ openerTabId: undefined })
+  else if (tab.page && (hasPendingFormEdits(tab.page) || isWorkedIn(tab.page)))
+    return activateTab(openerTabId)
+  else return closeTab(tabId)
   return { outcome: 'success', value: undefined }
 }
