@@ -261,8 +261,10 @@ export async function goBackInTab(tabId: string): Promise<CommandResult<void>> {
   const { openerTabId } = tab.state
   if (tab.navigation.canGo(-1) || openerTabId === undefined) tab.navigation.go(-1)
   else if (!findTab(openerTabId)) tab.update({ openerTabId: undefined })
-  else if (tab.page && (hasPendingFormEdits(tab.page) || isWorkedIn(tab.page)))
-    return activateTab(openerTabId)
-  else return closeTab(tabId)
+  else {
+    const holdsWork = tab.page && (hasPendingFormEdits(tab.page) || isWorkedIn(tab.page))
+    const led = await activateTab(openerTabId)
+    return holdsWork || led.outcome !== 'success' ? led : closeTab(tabId)
+  }
   return { outcome: 'success', value: undefined }
 }

@@ -100,8 +100,10 @@ test('a tab that closes gives way to the one that had opened it, wherever that i
 
   const elsewhere = await succeeded(openWindow({ urls: ['vexlan://home'], focus: true }))
   const far = await open('updates', { windowId: elsewhere, openerTabId: opener, focus: true })
-  // It has nowhere to go back to but the tab it came from.
+  const next = await open('version', { windowId: elsewhere, openerTabId: opener })
+  // It has nowhere to go back to but the tab it came from, though another link of that one would be next.
   await succeeded(goBackInTab(far))
+  await succeeded(closeTab(next))
   assert.deepEqual(summary(), ['normal* home [history] version', 'normal [home]', 'private'])
   await succeeded(closeTab(opener))
   assert.deepEqual(summary(), ['normal* home [version]', 'normal [home]', 'private'])
