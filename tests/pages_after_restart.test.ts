@@ -8,7 +8,7 @@ import { buildTestWindow } from './build_test_window.ts'
 import { eventually } from './eventually.ts'
 import type { TestLifecycle } from './page_lifecycle_window.ts'
 import type { TestTabs } from './tabs_window.ts'
-import { newProfile, openTestBrowser } from './test_browser.ts'
+import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 import { form, TimedWindow, whatIsThere } from './timed_window.ts'
 
@@ -145,6 +145,29 @@ test('what was written in pages that were left is back after a restart, also beh
   await again.until(site.url('/answer'))
   const left = await again.page(site.url('/answer'))
   await eventually(() => whatIsThere(left), [900, 'half an answer'])
+})
+
+test('what an editor enters by itself is kept as it stands', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<p contenteditable>note: </p><script>
+      const note = document.querySelector('p')
+      note.onbeforeinput = (event) => {
+        event.preventDefault()
+        note.append(event.data)
+      }</script>`,
+  })
+  const window = await TimedWindow.open(t, folder, { profile: newProfile() })
+  const tab = await window.openTab(site.url('/'))
+  const page = await window.page(site.url('/'))
+  await drawn(page)
+  await page.click('p')
+  for (const [typed, text] of [
+    ['first', 'note: first'],
+    [' second', 'note: first second'],
+  ] as const) {
+    await page.keyboard.type(typed)
+    await window.untilStored(tab, text)
+  }
 })
 
 test('a form that was sent to its own address says after a restart that it was', async (t) => {

@@ -85,7 +85,9 @@ listenToPerson({
     noteScroll(event)
     noteScrolled(event)
   },
-  beforeinput: reportFormText,
+  beforeinput: noteEdit,
+  paste: noteEdit,
+  cut: noteEdit,
   input: reportEdit,
   submit: reportSent,
   reset: reportSent,
@@ -160,6 +162,12 @@ visualViewport?.addEventListener('scroll', noteScrolled)
 followHead()
 playOnAfterFreezing()
 watchOverListeners()
+
+/** Many editors enter by themselves what is typed or pasted, and no `input` tells of it. */
+function noteEdit(event: Event): void {
+  reportFormText(event)
+  setTimeout(noteTyped)
+}
 
 function reportEdit(event: Event): void {
   reportFormText(event)

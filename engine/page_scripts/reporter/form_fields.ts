@@ -102,9 +102,12 @@ function tellOfChange(field: HTMLElement): void {
   for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }))
 }
 
+/** Such editors hear of no text but what a person types: it would be seen there, and not be sent. */
+const deafEditors = '[data-slate-editor]'
+
 /** Without any form that would be lost with the text alone. */
 function isPlain(editable: HTMLElement): boolean {
-  return editable.querySelector(':not(br, div, p, span)') === null
+  return !editable.matches(deafEditors) && editable.querySelector(':not(br, div, p, span)') === null
 }
 
 function linesOf(editable: HTMLElement): string {

@@ -30,14 +30,14 @@ export function reportFormText(event: Event): void {
   const target = event.composedPath()[0]
   switch (event.type) {
     case 'beforeinput':
+    case 'paste':
+    case 'cut':
     case 'input': {
       const field = target instanceof Element ? editableOf(target) : undefined
       if (!field) return
-      if (!originals.has(field)) {
-        originals.set(field, event.type === 'beforeinput' ? contentOf(field) : undefined)
-      }
-      if (event.type === 'beforeinput') return
-      if (!isPending) tell()
+      const isDone = event.type === 'input'
+      if (!originals.has(field)) originals.set(field, isDone ? undefined : contentOf(field))
+      if (isDone && !isPending) tell()
       clearTimeout(timer)
       timer = setTimeout(tell, pauseMs)
       return
