@@ -15,6 +15,14 @@ interface PdfPage {
   readonly size?: readonly [number, number]
   /** That show nothing. */
   readonly fillingBytes?: number
+  /** Below the first line, each below the other. Their letters are Latin only. */
+  readonly fields?: readonly PdfField[]
+}
+
+interface PdfField {
+  readonly name: string
+  /** One to tick has none, and one to choose from has more. */
+  readonly values: readonly string[]
 }
 
 interface PdfHeading {
@@ -51,8 +59,19 @@ export function pdfFile(
   )
   // As programs do that write long documents: to reach a page, nobody has to read all before it.
   const branches = Array.from({ length: Math.ceil(pages.length / branchSize) }, () => add(''))
+  const allFields: string[] = []
   const references = pages.map((page, index) => {
-    const { lines, points = [], link, jump, hasPicture, isTurned, size = [612, 792], fillingBytes = 0 } = page
+    const {
+      lines,
+      points = [],
+      link,
+      jump,
+      hasPicture,
+      isTurned,
+      size = [612, 792],
+      fillingBytes = 0,
+      fields = [],
+    } = page
     const [width, height] = size
     const picture = hasPicture ? 'q 612 0 0 792 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID \x7f EI Q' : ''
     const drawn = lines.map((line, index) => {
@@ -69,9 +88,11 @@ export function pdfFile(
       ? `/A << /S /URI /URI (${link}) >>`
       : jump && `/Dest [${jump[0]} /XYZ 0 ${jump[1]} null]`
     const links = target
-      ? `/Annots [<< /Type /Annot /Subtype /Link /Rect [72 ${height - 77} 400 ${height - 52}] /Border [0 0 0] ${target} >>]`
+      ? `<< /Type /Annot /Subtype /Link /Rect [72 ${height - 77} 400 ${height - 52}] /Border [0 0 0] ${target} >>`
       : ''
-    return add(`<< /Type /Page /Parent ${branches[Math.floor(index / branchSize)]} /MediaBox [0 0 ${width} ${height}] /Rotate ${isTurned ? 90 : 0} /Contents ${contents} ${links}
+    const placed = fields.map((field, index) => add(fieldAt(field, height - 110 - 30 * index, add)))
+    allFields.push(...placed)
+    return add(`<< /Type /Page /Parent ${branches[Math.floor(index / branchSize)]} /MediaBox [0 0 ${width} ${height}] /Rotate ${isTurned ? 90 : 0} /Contents ${contents} /Annots [${links} ${placed.join(' ')}]
       /Resources << /Font << /L ${latin} /C ${chinese} >> >> >>`)
   })
   const list = (headings: readonly PdfHeading[], parent: string): string => {
@@ -93,7 +114,11 @@ export function pdfFile(
   }
   const outlines = outline.length > 0 ? add('') : undefined
   if (outlines) put(outlines, `<< /Type /Outlines ${list(outline, outlines)} >>`)
-  put(catalog, `<< /Type /Catalog /Pages ${tree} ${outlines ? `/Outlines ${outlines}` : ''} >>`)
+  const form =
+    allFields.length > 0 &&
+    add(`<< /Fields [${allFields.join(' ')}] /DR << /Font << /L ${latin} >> >> /DA (/L 12 Tf 0 g) >>`)
+  const more = `${outlines ? `/Outlines ${outlines}` : ''} ${form ? `/AcroForm ${form}` : ''}`
+  put(catalog, `<< /Type /Catalog /Pages ${tree} ${more} >>`)
   const printer = pages.some(({ points }) => points) ? '/Producer (Skia/PDF m156)' : ''
   const name = title === undefined ? '' : `/Title <feff${utf16(title)}>`
   const info = printer || name ? `/Info ${add(`<< ${printer} ${name} >>`)}` : ''
@@ -114,6 +139,18 @@ export function pdfFile(
   return Buffer.from(
     `${file}${table}trailer << /Size ${size} /Root ${catalog} ${info} >>\nstartxref\n${file.length}\n%%EOF`,
   )
+}
+
+function fieldAt({ name, values }: PdfField, top: number, add: (content: string) => string): string {
+  const look = add('<< /Type /XObject /Subtype /Form /BBox [0 0 20 20] /Length 0 >>\nstream\n\nendstream')
+  const kind =
+    values.length === 0
+      ? `/FT /Btn /V /Off /AS /Off /AP << /N << /Yes ${look} /Off ${look} >> >>`
+      : values.length === 1
+        ? `/FT /Tx /V (${values[0]})`
+        : `/FT /Ch /Ff 131072 /Opt [${values.map((value) => `(${value})`).join(' ')}]`
+  const width = values.length === 0 ? 20 : 300
+  return `<< /Type /Annot /Subtype /Widget /F 4 /T (${name}) /Rect [72 ${top - 20} ${72 + width} ${top}] ${kind} >>`
 }
 
 function utf16(text: string): string {

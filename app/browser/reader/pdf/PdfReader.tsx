@@ -13,6 +13,7 @@ import { readingGestures } from './reading_gestures.ts'
 import { useOpenPdf } from './use_open_pdf.ts'
 import { followZoomGestures } from './zoom_gestures.ts'
 import './pdf_pages.css'
+import './pdf_fields.css'
 
 interface PdfReaderProps {
   readonly document: PdfDocument

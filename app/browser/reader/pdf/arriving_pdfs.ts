@@ -5,6 +5,7 @@ import { store } from '../../../platform/store.ts'
 import type { PageFile } from '../../../webview/page_files.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { tabPageAnswers } from '../../tabs/page_services.ts'
+import { surfaceUrl } from '../../tabs/tab_state.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'
 import { documentTitle } from './document_title.ts'
 import { nameUnseenTab } from './name_tab.ts'
@@ -79,9 +80,10 @@ async function show(tab: BrowserTabRuntime, { request, file, place, madeBy }: Ar
   const document = new PdfDocument(file)
   const isThere = document.receive(file)
   // Loaded once more, it stays where it was read.
-  const before = place === undefined ? undefined : shownPdf(tab)
+  const isShown = place !== undefined || surfaceUrl(tab.state) === url
+  const before = isShown ? shownPdf(tab) : undefined
   const page = pageIn(request.url)
-  if (before) document.place = before.place
+  if (before) document.goOnFrom(before)
   else if (page > 0) document.place = { page, offset: 0, zoom: 1 }
   const known = place === undefined ? undefined : tab.state.history.entries[place]
   tab.navigation.showArrived({ url, title: (known?.url === url && known.title) || title }, place)

@@ -3,7 +3,7 @@ import { parsePdfViewerUrl } from '../../../../protocol/pdf_address.ts'
 import { showBrowserToast } from '../../../design/overlays/toasts.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { surfaceUrl } from '../../tabs/tab_state.ts'
-import { readKeptPlace } from './kept_place.ts'
+import { readKept } from './kept_reading.ts'
 import { PdfDocument } from './pdf_document.ts'
 import { pdfFailureText } from './pdf_failure.ts'
 import { putPdf, shownPdf } from './tab_documents.ts'
@@ -14,7 +14,8 @@ export async function ensurePdf(tab: BrowserTabRuntime): Promise<void> {
   const url = surfaceUrl(tab.state)
   const document = new PdfDocument({ isRepeatable: true })
   putPdf(tab, url, document)
-  document.place = (await readKeptPlace(tab.id, url)) ?? document.place
+  const kept = await readKept(tab.id, url)
+  if (kept) document.goOnFrom(kept)
   if (shownPdf(tab) === document) reloadPdf(tab)
 }
 
@@ -25,7 +26,7 @@ export function reloadPdf(tab: BrowserTabRuntime): void {
   const before = shownPdf(tab)
   const putNew = () => {
     const document = new PdfDocument({ isRepeatable: true })
-    if (before) document.place = before.place
+    if (before) document.goOnFrom(before)
     putPdf(tab, url, document)
     return document
   }

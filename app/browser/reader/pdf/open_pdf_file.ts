@@ -79,7 +79,7 @@ export async function openPdfFile(
 
 /** Without a person: nobody is asked for a password, and it is open only as long as somebody reads in it. */
 export async function readInPdf<T>(
-  file: OpenedFile,
+  { password, ...file }: OpenedFile & { readonly password?: string | undefined },
   signal: AbortSignal,
   read: (pdf: OpenPdf) => Promise<T>,
 ): Promise<T> {
@@ -89,7 +89,8 @@ export async function readInPdf<T>(
   either.addEventListener('abort', () => ended.reject(either.reason), { once: true })
   const opening = openPdfFile(file, {
     signal: either,
-    askForPassword() {
+    askForPassword(isWrong) {
+      if (password !== undefined && !isWrong) return Promise.resolve(password)
       reading.abort(new Error('the document is locked'))
       return new Promise(() => {})
     },

@@ -5,6 +5,7 @@ import { callHost } from '../../../platform/host_channels.ts'
 import { store } from '../../../platform/store.ts'
 import type { PageFile } from '../../../webview/page_files.ts'
 import type { PdfFailure } from './pdf_failure.ts'
+import type { FormEntry } from './pdf_form.ts'
 import type { PdfQuery } from './pdf_search.ts'
 import type { PdfView } from './pdf_view.ts'
 
@@ -52,6 +53,7 @@ export class PdfDocument {
   /** None while it isn't open on the screen. */
   readonly viewProvider: Atom<PdfView | undefined> = this.#view
   #place: PdfPlace = { page: 0, offset: 0, zoom: 1 }
+  #entries: readonly FormEntry[] = []
   #file: string | undefined
   #isOver = false
 
@@ -79,6 +81,17 @@ export class PdfDocument {
 
   set place(place: PdfPlace) {
     this.#place = place
+  }
+
+  /** What the person has entered in its fields. */
+  get entries(): readonly FormEntry[] {
+    return this.view?.form.entries ?? this.#entries
+  }
+
+  /** It takes the place of the other one, and goes on as that was left. */
+  goOnFrom({ place, entries }: Pick<PdfDocument, 'place' | 'entries'>): void {
+    this.#place = place
+    this.#entries = entries
   }
 
   get isComing(): boolean {

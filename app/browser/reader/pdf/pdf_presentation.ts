@@ -8,6 +8,7 @@ import { type TabPresentation, tabPresentations } from '../presentation/presenta
 import { pdfShareFileName } from './document_title.ts'
 import { findPdfFile } from './open_pdf_file.ts'
 import type { PageTexts } from './page_texts.ts'
+import type { PdfDocument } from './pdf_document.ts'
 import type { PdfView } from './pdf_view.ts'
 import { printPdf } from './print_pdf.ts'
 import { withoutRunningHeads } from './running_heads.ts'
@@ -26,20 +27,36 @@ tabPresentations.add('pdfViewer', (get, state) => {
   return {
     // Until it is here. Nobody else could open what lies on this computer.
     ...(/^https?:/i.test(known.url) && { share: known }),
-    ...(content?.state === 'ready' && {
-      findFile: async () => {
-        const found = await findPdfFile(content.file)
-        return found && { path: found.path, name: pdfShareFileName(fileTitle) }
-      },
-      share: { save: () => sharePdf({ ...known, title: fileTitle, file: content.file, isPrivate }) },
-    }),
-    ...(content?.state === 'ready' &&
-      view && {
-        print: () => void printPdf({ file: content.file, title: fileTitle, password: document?.password }),
-      }),
+    ...(document &&
+      content?.state === 'ready' &&
+      ofFile(document, content.file, { ...known, fileTitle, isPrivate })),
     ...(view && operations(view, { id, address, known })),
   }
 })
+
+interface KnownPdf {
+  readonly url: string
+  readonly title: string
+  readonly fileTitle: string
+  readonly isPrivate: boolean
+}
+
+/** Also with what the person has entered in it. */
+function ofFile(
+  document: PdfDocument,
+  file: string,
+  { url, fileTitle: title, isPrivate }: KnownPdf,
+): TabPresentation {
+  const filled = () => ({ file, title, password: document.password, entries: document.entries })
+  return {
+    findFile: async () => {
+      const found = await findPdfFile(file)
+      return found && { path: found.path, name: pdfShareFileName(title) }
+    },
+    share: { save: () => sharePdf({ ...filled(), url, isPrivate }) },
+    ...(document.view && { print: () => void printPdf(filled()) }),
+  }
+}
 
 interface ShownPdf {
   readonly id: string

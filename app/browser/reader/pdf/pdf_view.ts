@@ -3,12 +3,15 @@ import type { PDFPageView, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs'
 import { pair } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
 import type { ZoomChange } from '../presentation/presentation.ts'
+import { followFieldKeys } from './field_keys.ts'
 import type { OpenPdf } from './open_pdf_file.ts'
 import { PageSizes } from './page_sizes.ts'
 import { PageTexts } from './page_texts.ts'
 import type { PdfPlace } from './pdf_document.ts'
+import { type FormEntry, PdfForm } from './pdf_form.ts'
 import { pageOf } from './pdf_outline.ts'
 import { PdfSearch } from './pdf_search.ts'
+import { pictureFields } from './picture_of_fields.ts'
 import { isInSight, TextLayers } from './text_layers.ts'
 
 interface PdfLink {
@@ -30,6 +33,8 @@ interface PdfViewOptions {
   readonly container: HTMLDivElement
   readonly pdf: OpenPdf
   readonly place: PdfPlace
+  /** Those that the document has already. */
+  readonly entries: readonly FormEntry[]
   readonly openLink: (link: PdfLink) => void
   readonly onFailed: () => void
   /** A page was jumped to. */
@@ -47,6 +52,7 @@ const [leastZoom, mostZoom] = [0.25, 8]
 export class PdfView {
   readonly texts: PageTexts
   readonly search: PdfSearch
+  readonly form: PdfForm
   readonly pdf: OpenPdf
   readonly pageCount: number
   readonly #page = atom(0)
@@ -61,7 +67,8 @@ export class PdfView {
   #zoom: number
   #width = 0
 
-  constructor({ container, pdf, place, openLink, onFailed, onJump }: PdfViewOptions) {
+  constructor(options: PdfViewOptions) {
+    const { container, pdf, place, entries, openLink, onFailed, onJump } = options
     const { library, document } = pdf
     const { signal } = this.#ending
     this.pdf = pdf
@@ -77,7 +84,7 @@ export class PdfView {
       linkService,
       removePageBorders: true,
       textLayerMode: 0,
-      annotationMode: library.AnnotationMode.ENABLE,
+      annotationMode: library.AnnotationMode.ENABLE_FORMS,
       annotationEditorMode: library.AnnotationEditorType.DISABLE,
       supportsPinchToZoom: false,
       // Whole pages, as long as they aren't huge: drawn in two steps they would be blurred first.
@@ -87,6 +94,7 @@ export class PdfView {
     } as ConstructorParameters<typeof library.PDFViewer>[0])
     linkService.setViewer(this.#viewer)
     linkService.setDocument(document)
+    this.form = new PdfForm({ document, container, entries, signal })
     this.texts = new PageTexts(pdf)
     const layers = new TextLayers({ library, viewer: this.#viewer, signal }, () => {
       this.search.mark()
@@ -114,6 +122,8 @@ export class PdfView {
       this.#isDrawn.resolve()
       layers.wait()
     })
+    const goToPage = (page: number) => this.goToPage(page)
+    followFieldKeys({ document, viewer: this.#viewer, eventBus, goToPage, signal })
     container.addEventListener('scroll', () => layers.wait(), { passive: true, signal })
     // The engine would open a window of ours with the link's address.
     container.addEventListener('auxclick', (event) => event.preventDefault(), { signal })
@@ -206,6 +216,7 @@ export class PdfView {
       const [x, y] = [div.offsetLeft - scrollLeft, div.offsetTop - scrollTop]
       context?.drawImage(canvas as HTMLCanvasElement, x, y, div.offsetWidth, div.offsetHeight)
     }
+    if (context) pictureFields(this.#container, context)
     return picture
   }
 
@@ -219,8 +230,11 @@ export class PdfView {
   /** The library keeps ten, and each takes many times what a person sees of it. */
   #forgetDistantPages(): void {
     const here = store.get(this.#page) + 1
-    for (const view of this.#viewer.getCachedPageViews())
-      if (Math.abs((view.id ?? here) - here) > keptAround && !isInSight(this.#viewer, view)) view.destroy()
+    for (const view of this.#viewer.getCachedPageViews()) {
+      const isDistant = Math.abs((view.id ?? here) - here) > keptAround && !isInSight(this.#viewer, view)
+      // Whoever types goes on where they were.
+      if (isDistant && !view.div.contains(globalThis.document.activeElement)) view.destroy()
+    }
   }
 
   /** The library says nothing of a page that it can't even find. The others are well. */

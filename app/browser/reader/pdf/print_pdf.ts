@@ -1,5 +1,6 @@
 import { printWritten } from '../print_written.ts'
 import { findPdfFile, type OpenPdf, openPdfFile } from './open_pdf_file.ts'
+import { type FormEntry, putEntries } from './pdf_form.ts'
 
 /** Documents measure in points, 72 to an inch. */
 const pointsPerInch = 72
@@ -9,10 +10,11 @@ interface PrintedPdf {
   readonly file: string
   readonly title: string
   readonly password: string | undefined
+  readonly entries: readonly FormEntry[]
 }
 
 /** The engine's own viewer stays black in our pages, so its pages are printed as pictures. */
-export function printPdf({ file, title, password = '' }: PrintedPdf): Promise<void> {
+export function printPdf({ file, title, password = '', entries }: PrintedPdf): Promise<void> {
   return printWritten(title, async ({ lifetime, end, run }) => {
     const found = await findPdfFile(file)
     if (!found) throw new Error('the file has gone')
@@ -21,6 +23,7 @@ export function printPdf({ file, title, password = '' }: PrintedPdf): Promise<vo
       askForPassword: async () => password,
       onLost: end,
     })
+    await putEntries(pdf.document, entries)
     for (let number = 1; number <= pdf.document.numPages; number++) {
       const { width, height, picture } = await drawPage(pdf, number)
       if (lifetime.aborted) return
@@ -35,7 +38,7 @@ async function drawPage({ library, document: pdf }: OpenPdf, number: number) {
   const viewport = page.getViewport({ scale: dotsPerInch / pointsPerInch })
   const canvas = new OffscreenCanvas(Math.ceil(viewport.width), Math.ceil(viewport.height))
   const canvasContext = canvas.getContext('2d') as unknown as CanvasRenderingContext2D
-  const annotationMode = library.AnnotationMode.ENABLE
+  const annotationMode = library.AnnotationMode.ENABLE_STORAGE
   await page.render({ canvas: null, canvasContext, viewport, intent: 'print', annotationMode }).promise
   const { width, height } = page.getViewport({ scale: 1 })
   const file = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.95 })

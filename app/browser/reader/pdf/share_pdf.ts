@@ -6,22 +6,29 @@ import { AppLogger } from '../../../telemetry/app_logger.ts'
 import { browserDownloadService } from '../../downloads/download_service.ts'
 import { tellDownloadStarted } from '../../downloads/show_download_manager.tsx'
 import { pdfShareFileName } from './document_title.ts'
+import { fillPdf } from './fill_pdf.ts'
+import { findPdfFile, readInPdf } from './open_pdf_file.ts'
+import type { FormEntry } from './pdf_form.ts'
+
+const longestWritingMs = 60_000
 
 interface SharedPdf {
   readonly url: string
   readonly title: string
   readonly file: string
   readonly isPrivate: boolean
+  readonly password?: string | undefined
+  readonly entries?: readonly FormEntry[] | undefined
 }
 
 /** Puts a copy among the downloads, from where it goes wherever files go. */
-export async function sharePdf({ url, title, file, isPrivate }: SharedPdf): Promise<void> {
+export async function sharePdf({ url, title, isPrivate, ...shared }: SharedPdf): Promise<void> {
   try {
     const created = await browserDownloadService.createDownload({
       url,
       fileName: pdfShareFileName(title),
       mimeType: 'application/pdf',
-      contentSource: DownloadContentSource.of.file({ field0: file }),
+      contentSource: await contentOf(shared),
       isPrivate,
     })
     if (created.outcome === 'failure') throw created.error
@@ -32,4 +39,15 @@ export async function sharePdf({ url, title, file, isPrivate }: SharedPdf): Prom
     AppLogger.log('debug', 'share_current_presentation_failed', { scope: 'BrowserPageMenuSheet', error })
     await presentActionError(error, currentTranslations().browser.pageMenu.popup.sharePdfFailed)
   }
+}
+
+/** Byte for byte as it came, unless somebody has entered something. */
+async function contentOf({ file, password, entries = [] }: Pick<SharedPdf, 'file' | 'password' | 'entries'>) {
+  const found = entries.length > 0 ? await findPdfFile(file) : undefined
+  if (!found) return DownloadContentSource.of.file({ field0: file })
+  const signal = AbortSignal.timeout(longestWritingMs)
+  const field0 = await readInPdf({ ...found, password }, signal, ({ document }) =>
+    fillPdf(document, entries, found.size),
+  )
+  return DownloadContentSource.of.bytes({ field0 })
 }

@@ -4,11 +4,12 @@ import { bottomBar } from '../../chrome/bottom_bar_controller.ts'
 import { browserPageFindService } from '../../find/page_find_service.ts'
 import { findTab } from '../../tabs/open_tabs.ts'
 import { shownUrl } from '../../tabs/tab_state.ts'
-import { keepPlace } from './kept_place.ts'
+import { keepReading } from './kept_reading.ts'
 import { reloadPdf } from './load_pdf.ts'
 import { nameTab } from './name_tab.ts'
 import { findPdfFile, openPdfFile } from './open_pdf_file.ts'
 import type { PdfDocument } from './pdf_document.ts'
+import { putEntries } from './pdf_form.ts'
 import { openPdfLink } from './pdf_links.ts'
 import { PdfView } from './pdf_view.ts'
 
@@ -55,19 +56,22 @@ export function useOpenPdf({
       if (!found) return reloadPdf(tab)
       const onLost = () => reloadPdf(tab)
       const pdf = await openPdfFile(found, { signal, url: shownUrl(tab.state), askForPassword, onLost })
+      const { place, entries } = document
+      await putEntries(pdf.document, entries)
+      signal.throwIfAborted()
       if (!container.current) return pdf.close()
       // It may be closed again by then.
       nameTab(tab, document, pdf).catch(() => {})
-      const { place } = document
       document.view = new PdfView({
         container: container.current,
         pdf,
         place,
+        entries,
         openLink: (link) => openPdfLink(tab, link),
         onFailed: () => document.fail('damaged'),
         onJump: () => bottomBar.settle('expanded', 'instant'),
       })
-      stopKeeping = keepPlace(tab, document, container.current)
+      stopKeeping = keepReading(tab, document, container.current)
       document.view.search.report = (result) => browserPageFindService.report(tabId, result)
       if (document.query) void document.view.search.resume(document.query)
     }
@@ -86,7 +90,7 @@ export function useOpenPdf({
       stopKeeping()
       const { view } = document
       if (view) {
-        document.place = view.place
+        document.goOnFrom({ place: view.place, entries: view.form.entries })
         document.picture = view.takePicture()
         document.query = view.search.query
       }

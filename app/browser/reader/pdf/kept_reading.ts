@@ -3,43 +3,48 @@ import { pageStateClient } from '../../pages/lifecycle/page_state_client.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { surfaceUrl } from '../../tabs/tab_state.ts'
 import type { PdfDocument, PdfPlace } from './pdf_document.ts'
+import type { FormEntry } from './pdf_form.ts'
 
-interface KeptPlace {
+interface KeptReading {
   readonly url: string
   readonly place: PdfPlace
+  readonly entries?: readonly FormEntry[]
 }
 
 const keptAfterMs = 1000
 
-/** Where the tab's document was read before the browser ended. */
-export async function readKeptPlace(tabId: string, url: string): Promise<PdfPlace | undefined> {
+/** How the tab's document was left before the browser ended. */
+export async function readKept(tabId: string, url: string) {
   const { kept } = await readStored(tabId)
-  return kept?.url === url ? kept.place : undefined
+  return kept?.url === url ? { place: kept.place, entries: kept.entries ?? [] } : undefined
 }
 
 /** For the next start, until the answer is called. */
-export function keepPlace(tab: BrowserTabRuntime, document: PdfDocument, pages: HTMLElement): () => void {
+export function keepReading(tab: BrowserTabRuntime, document: PdfDocument, pages: HTMLElement): () => void {
   const url = surfaceUrl(tab.state)
   let timer: ReturnType<typeof setTimeout> | undefined
   const keep = () => {
     clearTimeout(timer)
     timer = undefined
-    if (!tab.lifetime.aborted) void storePlace(tab.id, { url, place: document.place })
+    const { place, entries } = document
+    if (!tab.lifetime.aborted) void store(tab.id, { url, place, entries })
   }
   const keepSoon = () => {
     timer ??= setTimeout(keep, keptAfterMs)
   }
   // The same document may have been read elsewhere before.
   keepSoon()
-  pages.addEventListener('scroll', keepSoon, { passive: true })
+  const ending = new AbortController()
+  for (const type of ['scroll', 'input', 'change', 'click'])
+    pages.addEventListener(type, keepSoon, { passive: true, signal: ending.signal })
   return () => {
-    pages.removeEventListener('scroll', keepSoon)
+    ending.abort()
     if (timer !== undefined) keep()
   }
 }
 
 /** Beside what the web page behind it has left: who goes back to that one finds it as it was. */
-async function storePlace(tabId: string, kept: KeptPlace): Promise<void> {
+async function store(tabId: string, kept: KeptReading): Promise<void> {
   const { state } = await readStored(tabId)
   const content = state ? decodePageState(state) : { documents: [] }
   await pageStateClient.persist(tabId, encodePageState(state?.sourceUrl ?? kept.url, { ...content, kept }))
@@ -51,7 +56,7 @@ async function readStored(tabId: string) {
   const state = read.outcome === 'success' ? read.value : undefined
   try {
     const content = state && JSON.parse(new TextDecoder().decode(state.stateBytes))
-    return { state, kept: (content as { kept?: KeptPlace } | undefined)?.kept }
+    return { state, kept: (content as { kept?: KeptReading } | undefined)?.kept }
   } catch {
     return {}
   }

@@ -1,0 +1,126 @@
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
+
+/** What a person has entered in a field of a document. */
+export interface FormEntry {
+  readonly id: string
+  /** Its kind and name: in a document that has changed, another field may have the id. */
+  readonly field: string
+  readonly value: unknown
+}
+
+interface FieldObject {
+  readonly id: string
+  readonly type: string
+  /** From zero; -1 for what only holds others. */
+  readonly page: number
+  readonly editable?: boolean
+}
+
+/** As the library describes what lies on a page. */
+interface PageNote {
+  readonly id: string
+  readonly fieldType?: string
+  readonly multiLine?: boolean
+  readonly actions?: ReadonlyMap<string, unknown> | null
+  readonly defaultAppearanceData?: { fontSize: number }
+  textContent?: readonly string[] | undefined
+}
+
+interface PdfFormOptions {
+  readonly document: PDFDocumentProxy
+  /** Whatever happens in it may be the person's. */
+  readonly container: HTMLElement
+  /** Those that the document has already. */
+  readonly entries: readonly FormEntry[]
+  readonly signal: AbortSignal
+}
+
+/** The fields of an open document. */
+export class PdfForm {
+  readonly #document: PDFDocumentProxy
+  #fields: ReadonlyMap<string, string> = new Map()
+  #entries: readonly FormEntry[] | undefined
+
+  constructor({ document, container, entries, signal }: PdfFormOptions) {
+    this.#document = document
+    this.#entries = entries
+    const { annotationStorage: storage } = document
+    // The library notes things by itself, too. Only what comes of an event is the person's.
+    let isChanged = false
+    Object.assign(storage, {
+      onSetModified: () => {
+        isChanged = true
+      },
+    })
+    const begin = () => {
+      isChanged = false
+      storage.resetModified()
+    }
+    const end = async () => {
+      if (!isChanged) return
+      if (this.#fields.size === 0) this.#fields = await fieldsOf(document)
+      this.#entries = undefined
+    }
+    const getPage = document.getPage.bind(document)
+    document.getPage = async (number) => {
+      const page = await getPage(number)
+      if (!Object.hasOwn(page, 'getAnnotations')) showValues(page, storage)
+      return page
+    }
+    for (const type of ['input', 'change', 'click']) {
+      container.addEventListener(type, begin, { capture: true, signal })
+      container.addEventListener(type, () => void end(), { signal })
+    }
+  }
+
+  /** None as long as nobody has entered anything. */
+  get entries(): readonly FormEntry[] {
+    this.#entries ??= [...this.#document.annotationStorage].flatMap(([id, { value }]) => {
+      const field = this.#fields.get(id)
+      return field === undefined ? [] : { id, field, value }
+    })
+    return this.#entries
+  }
+}
+
+/** From a size of zero on, the text is as large as its field allows. */
+const [largestText, textOfManyLines] = [100, 12]
+
+/** The library would show what has stood in a field before, in the lines that it was broken into. */
+function showValues(page: PDFPageProxy, storage: PDFDocumentProxy['annotationStorage']): void {
+  const getNotes = page.getAnnotations.bind(page)
+  page.getAnnotations = async (options) => {
+    const notes: PageNote[] = await getNotes(options)
+    for (const note of notes) {
+      if (storage.has(note.id) || !note.actions?.has('Format')) note.textContent = undefined
+      const { defaultAppearanceData: look, multiLine } = note
+      if (look && !look.fontSize) look.fontSize = multiLine ? textOfManyLines : largestText
+    }
+    return notes
+  }
+}
+
+/** Into the document that they were entered in, or one that has the same fields. */
+export async function putEntries(document: PDFDocumentProxy, entries: readonly FormEntry[]): Promise<void> {
+  if (entries.length === 0) return
+  const fields = await fieldsOf(document)
+  for (const { id, field, value } of entries)
+    if (fields.get(id) === field) document.annotationStorage.setValue(id, { value })
+}
+
+async function fieldsOf(document: PDFDocumentProxy): Promise<ReadonlyMap<string, string>> {
+  const fields = await fieldObjects(document)
+  return new Map(fields.map(({ id, type, name }) => [id, `${type} ${name}`]))
+}
+
+/** From zero, those with something to fill in. */
+export async function pagesToFill(document: PDFDocumentProxy): Promise<readonly number[]> {
+  const fields = await fieldObjects(document)
+  const pages = fields.filter(({ page, editable }) => page >= 0 && editable).map(({ page }) => page)
+  return [...new Set(pages)].sort((one, other) => one - other)
+}
+
+async function fieldObjects(document: PDFDocumentProxy) {
+  const byName = ((await document.getFieldObjects()) ?? new Map()) as ReadonlyMap<string, FieldObject[]>
+  return [...byName].flatMap(([name, fields]) => fields.map((field) => ({ ...field, name })))
+}

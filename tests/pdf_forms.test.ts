@@ -1,0 +1,110 @@
+import assert from 'node:assert/strict'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { test } from 'node:test'
+import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import type { Page } from 'puppeteer-core'
+import { eventually } from './eventually.ts'
+import { pdfFile } from './pdf_file.ts'
+import { pressKey } from './person_keys.ts'
+import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+const form = pdfFile([
+  {
+    lines: ['Application'],
+    fields: [
+      { name: 'Name', values: [''] },
+      { name: 'Note', values: ['As printed'] },
+      { name: 'Agreed', values: [] },
+      { name: 'Colour', values: ['Red', 'Blue'] },
+    ],
+  },
+  ...Array.from({ length: 4 }, () => ({ lines: ['Instructions'] })),
+  { lines: ['Address'], fields: [{ name: 'City', values: [''] }] },
+])
+
+const field = (name: string) => `.pdf-pages [name="${name}"]`
+
+/** Of the fields on pages that are drawn now. */
+function shownEntries(window: Page): Promise<Record<string, unknown>> {
+  return window.$$eval('.pdf-pages :is(input, select)', (fields) =>
+    Object.fromEntries(
+      (fields as HTMLInputElement[]).map((each) => [
+        each.name,
+        each.type === 'checkbox' ? each.checked : each.value,
+      ]),
+    ),
+  )
+}
+
+/** What another program finds in a file: the fields, and what is seen of their text. */
+async function readForm(file: Buffer) {
+  const document = await getDocument({ data: new Uint8Array(file), verbosity: 0 }).promise
+  const pages = await Promise.all([1, 6].map((page) => document.getPage(page)))
+  const fields = (await Promise.all(pages.map((page) => page.getAnnotations()))).flat()
+  await document.loadingTask.destroy()
+  return fields.map(({ fieldName, fieldValue, textContent }) => [
+    fieldName,
+    [fieldValue].flat().join(),
+    textContent?.join(),
+  ])
+}
+
+test('a form is filled in from field to field, keeps what was entered, and is saved with it', async (t) => {
+  const site = await startTestSite(t, {
+    '/': (_, response) => response.writeHead(200, { 'content-type': 'application/pdf' }).end(form),
+  })
+  const profile = newProfile()
+  const size = { width: 1280, height: 800 }
+  const browser = await openTestBrowser(t, { profile, urls: [site.url('/')], size })
+  const { window } = browser
+  const saved = () => {
+    const folder = join(profile, 'downloads')
+    const files = readdirSync(folder).filter((name) => name.endsWith('.pdf'))
+    return files
+      .sort((one, other) => one.length - other.length)
+      .map((name) => readFileSync(join(folder, name)))
+  }
+  await window.waitForSelector(field('Name'))
+  await drawn(window)
+  await pressKey(window, 'Control+s')
+  await eventually(() => saved().map((file) => file.equals(form)), [true])
+
+  await window.click(field('Name'))
+  await window.keyboard.type('张三 Ann')
+  await pressKey(window, 'Tab')
+  await pressKey(window, 'Control+a')
+  await window.keyboard.type('<b>Mine')
+  await pressKey(window, 'Tab')
+  await window.keyboard.press('Space')
+  await pressKey(window, 'Tab')
+  await window.keyboard.type('B')
+  await pressKey(window, 'Tab')
+  await window.waitForSelector(`${field('City')}:focus`)
+  await window.keyboard.type('Rome')
+  const first = { Name: '张三 Ann', Note: '<b>Mine', Agreed: true, Colour: 'Blue' }
+  await pressKey(window, 'Home')
+  await pressKey(window, 'Control+t')
+  await window.waitForSelector(field('City'), { hidden: true })
+  await pressKey(window, 'Control+w')
+  await window.waitForSelector(field('City'))
+  assert.equal((await shownEntries(window)).City, 'Rome')
+  await browser.close()
+
+  const { window: next } = await openTestBrowser(t, { profile, size })
+  await next.waitForSelector(field('City'))
+  await next.$eval('.pdf-pages', (pages) => pages.scrollTo(0, 0))
+  await eventually(() => shownEntries(next), first)
+  await pressKey(next, 'Control+s')
+  await eventually(() => saved()[1]?.subarray(-6).toString(), '%%EOF\n')
+  const file = saved()[1] as Buffer
+  assert.ok(file.subarray(0, form.length).equals(form))
+  assert.deepEqual(await readForm(file), [
+    ['Name', '张三 Ann', '张三 Ann'],
+    ['Note', '<b>Mine', '<b>Mine'],
+    ['Agreed', 'Yes', undefined],
+    ['Colour', 'Blue', undefined],
+    ['City', 'Rome', 'Rome'],
+  ])
+})
