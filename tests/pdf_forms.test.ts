@@ -108,3 +108,37 @@ test('a form is filled in from field to field, keeps what was entered, and is sa
     ['City', 'Rome', 'Rome'],
   ])
 })
+
+test('a form that was filled in and not saved is never closed by Back, and otherwise only after a question', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<title>Mail</title><a href="/form" target="_blank">x</a>',
+    '/form': (_, response) => response.writeHead(200, { 'content-type': 'application/pdf' }).end(form),
+  })
+  const { window, chromium } = await openTestBrowser(t, {
+    urls: [site.url('/')],
+    size: { width: 1280, height: 800 },
+  })
+  const mail = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
+  const tabs = async () =>
+    (await window.$$('[data-testid="browser-desktop-tab-strip"] [data-testid^="tab-"]')).length
+  await drawn(mail)
+  await mail.click('a')
+  await window.waitForSelector(field('Name'))
+  await drawn(window)
+  await window.click(field('Name'))
+  await window.keyboard.type('Ann')
+  await window.click('[data-testid="back"]')
+  await window.waitForSelector(field('Name'), { hidden: true })
+  await mail.waitForFunction(() => document.visibilityState === 'visible')
+  const before = await tabs()
+
+  await pressKey(window, 'Control+3')
+  await window.waitForSelector(field('Name'))
+  await pressKey(window, 'Control+w')
+  await window.locator('[data-testid="browser-leave-page-stay"]').click()
+  assert.equal((await shownEntries(window)).Name, 'Ann')
+  await pressKey(window, 'Control+s')
+  await window.waitForSelector('::-p-text(saved to “downloads”)')
+  await pressKey(window, 'Control+w')
+  await eventually(tabs, before - 1)
+})

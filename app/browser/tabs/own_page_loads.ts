@@ -5,8 +5,11 @@ import type { InternalPageTarget } from './internal_pages.ts'
 interface OwnPageLoads {
   reload(tab: BrowserTabRuntime): void
   stop(tab: BrowserTabRuntime): void
-  /** What the page is called that would ask the person before it goes; nothing when it lets them go. */
-  holdsChanges?(tab: BrowserTabRuntime): Promise<string | undefined>
+  /**
+   * What the page is called that would ask the person before it goes; nothing when it lets them go. `comesBack`: the tab
+   * will be there again with the next start.
+   */
+  holdsChanges?(tab: BrowserTabRuntime, comesBack: boolean): Promise<string | undefined>
   /** Asks the person where they would lose something. Without an address the page is to be loaded again. */
   mayLeave?(tab: BrowserTabRuntime, url?: string): Promise<boolean>
 }

@@ -7,7 +7,7 @@ import { hasPendingFormEdits, isWorkedIn } from '../../userscripts/runtime/form_
 import { findTab } from '../tabs/open_tabs.ts'
 import { shownUrl } from '../tabs/tab_state.ts'
 import { type CommandResult, noPage, refused, skipped } from './command_result.ts'
-import { mayClose } from './unsaved_pages.ts'
+import { holdsChanges, mayClose } from './unsaved_pages.ts'
 import { currentWindow, type WorkspaceWindow, windowById, windowOfTab } from './workspace_graph.ts'
 import {
   activeWindowProvider,
@@ -264,7 +264,8 @@ export async function goBackInTab(tabId: string): Promise<CommandResult<void>> {
   else {
     const holdsWork = tab.page && (hasPendingFormEdits(tab.page) || isWorkedIn(tab.page))
     const led = await activateTab(openerTabId)
-    return holdsWork || led.outcome !== 'success' ? led : closeTab(tabId)
+    const staysBehind = holdsWork || led.outcome !== 'success' || (await holdsChanges(tabId))
+    return staysBehind ? led : closeTab(tabId)
   }
   return { outcome: 'success', value: undefined }
 }

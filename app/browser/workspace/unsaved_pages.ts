@@ -20,8 +20,11 @@ export async function mayClose(tabIds: readonly string[]): Promise<boolean> {
 }
 
 /** Those with something unsaved, unless the person lets them go. */
-export async function tabsKept(tabIds: readonly string[]): Promise<readonly string[]> {
-  const held = await pagesHeld(tabIds)
+export async function tabsKept(
+  tabIds: readonly string[],
+  { comeBack = false } = {},
+): Promise<readonly string[]> {
+  const held = await pagesHeld(tabIds, comeBack)
   const mayGo = held.length === 0 || (await askToClosePages(held))
   return mayGo ? [] : held.map(({ tabId }) => tabId)
 }
@@ -31,14 +34,15 @@ interface PageOfTab extends HeldPage {
 }
 
 /** By what the person knows them by. One of our own may stand in front of a live one. */
-async function pagesHeld(tabIds: readonly string[]): Promise<readonly PageOfTab[]> {
+async function pagesHeld(tabIds: readonly string[], comeBack = false): Promise<readonly PageOfTab[]> {
   const tabs = tabIds.flatMap((tabId) => findTab(tabId) ?? [])
   const asked = tabs.flatMap((tab) => {
     const page = pageOf(tab.state)
     const title = currentEntry(tab.state.history)?.title?.trim()
+    const comesBack = comeBack && !tab.isPrivate
     return [
       { tabId: tab.id, site: hostIfHeld(tab), title: page === 'webView' ? title : undefined },
-      { tabId: tab.id, site: ownPageLoads.get(page)?.holdsChanges?.(tab), title },
+      { tabId: tab.id, site: ownPageLoads.get(page)?.holdsChanges?.(tab, comesBack), title },
     ]
   })
   const answers = asked.map(async ({ tabId, site: asking, title }) => {

@@ -32,7 +32,8 @@ async function closeWindow(): Promise<void> {
   // The engine does not say whether a key closes the window or its own button. Where it may be a key, only the tab
   // closes, and the button needs a second press.
   if (page?.hasKeyboard && pagesThatMayKeepKeys.has(page)) return runWindowCommand('closeTab')
-  const kept = await tabsKept(allOpenTabs().map(({ id }) => id))
+  const tabIds = allOpenTabs().map(({ id }) => id)
+  const kept = await tabsKept(tabIds, { comeBack: true })
   if (kept[0] === undefined) return callHost(closingWindow.close)
   // Whoever stays for a page wants to go on there.
   if (!kept.includes(front?.id ?? '')) await activateTab(kept[0])

@@ -1,3 +1,4 @@
+import { storeBeforeClosing } from '../../../platform/late_storage.ts'
 import { decodePageState, encodePageState } from '../../pages/lifecycle/kept_content.ts'
 import { pageStateClient } from '../../pages/lifecycle/page_state_client.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
@@ -19,6 +20,10 @@ export async function readKept(tabId: string, url: string) {
   return kept?.url === url ? { place: kept.place, entries: kept.entries ?? [] } : undefined
 }
 
+/** Of the document that is open now, what has changed since it was last stored. */
+let storeLatest: () => unknown = () => {}
+storeBeforeClosing(async () => storeLatest())
+
 /** For the next start, until the answer is called. */
 export function keepReading(tab: BrowserTabRuntime, document: PdfDocument, pages: HTMLElement): () => void {
   const url = surfaceUrl(tab.state)
@@ -27,10 +32,11 @@ export function keepReading(tab: BrowserTabRuntime, document: PdfDocument, pages
     clearTimeout(timer)
     timer = undefined
     const { place, entries } = document
-    if (!tab.lifetime.aborted) void store(tab.id, { url, place, entries })
+    if (!tab.lifetime.aborted) return store(tab.id, { url, place, entries })
   }
+  storeLatest = keep
   const keepSoon = () => {
-    timer ??= setTimeout(keep, keptAfterMs)
+    timer ??= setTimeout(() => void keep(), keptAfterMs)
   }
   // The same document may have been read elsewhere before.
   keepSoon()
@@ -39,7 +45,8 @@ export function keepReading(tab: BrowserTabRuntime, document: PdfDocument, pages
     pages.addEventListener(type, keepSoon, { passive: true, signal: ending.signal })
   return () => {
     ending.abort()
-    if (timer !== undefined) keep()
+    storeLatest = () => {}
+    if (timer !== undefined) void keep()
   }
 }
 

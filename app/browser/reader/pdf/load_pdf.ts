@@ -48,6 +48,13 @@ export function reloadPdf(tab: BrowserTabRuntime): void {
   tab.navigation.loadBehindOwnPage(address.source)
 }
 
+/** What was entered in a form goes with its tab, if nobody has saved it. */
+export async function holdsEntries(tab: BrowserTabRuntime, comesBack: boolean): Promise<string | undefined> {
+  const address = parsePdfViewerUrl(surfaceUrl(tab.state))
+  const isKept = comesBack && address?.answer === undefined
+  return shownPdf(tab)?.hasUnsavedEntries && !isKept ? address?.title : undefined
+}
+
 export function stopPdf(tab: BrowserTabRuntime): void {
   // What is just about to come isn't wanted either.
   tab.navigation.newWish()

@@ -54,6 +54,7 @@ export class PdfDocument {
   readonly viewProvider: Atom<PdfView | undefined> = this.#view
   #place: PdfPlace = { page: 0, offset: 0, zoom: 1 }
   #entries: readonly FormEntry[] = []
+  #savedEntries: readonly FormEntry[] = []
   #file: string | undefined
   #isOver = false
 
@@ -86,6 +87,15 @@ export class PdfDocument {
   /** What the person has entered in its fields. */
   get entries(): readonly FormEntry[] {
     return this.view?.form.entries ?? this.#entries
+  }
+
+  /** Nobody has them but this tab. */
+  get hasUnsavedEntries(): boolean {
+    return this.entries.length > 0 && this.entries !== this.#savedEntries
+  }
+
+  noteSaved(entries: readonly FormEntry[]): void {
+    this.#savedEntries = entries
   }
 
   /** It takes the place of the other one, and goes on as that was left. */

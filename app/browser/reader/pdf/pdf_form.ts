@@ -22,6 +22,8 @@ interface PageNote {
   readonly fieldType?: string
   readonly multiLine?: boolean
   readonly actions?: ReadonlyMap<string, unknown> | null
+  readOnly?: boolean
+  hasOwnCanvas?: boolean
   readonly defaultAppearanceData?: { fontSize: number }
   textContent?: readonly string[] | undefined
 }
@@ -93,6 +95,8 @@ function showValues(page: PDFPageProxy, storage: PDFDocumentProxy['annotationSto
     const notes: PageNote[] = await getNotes(options)
     for (const note of notes) {
       if (storage.has(note.id) || !note.actions?.has('Format')) note.textContent = undefined
+      // Whoever fills it in has to do what a script would.
+      if (note.actions?.has('Calculate')) Object.assign(note, { readOnly: false, hasOwnCanvas: false })
       const { defaultAppearanceData: look, multiLine } = note
       if (look && !look.fontSize) look.fontSize = multiLine ? textOfManyLines : largestText
     }

@@ -53,7 +53,12 @@ function ofFile(
       const found = await findPdfFile(file)
       return found && { path: found.path, name: pdfShareFileName(title) }
     },
-    share: { save: () => sharePdf({ ...filled(), url, isPrivate }) },
+    share: {
+      async save() {
+        const shared = filled()
+        if (await sharePdf({ ...shared, url, isPrivate })) document.noteSaved(shared.entries)
+      },
+    },
     ...(document.view && { print: () => void printPdf(filled()) }),
   }
 }

@@ -5,14 +5,14 @@ import { siteTools } from '../../chrome/menus/page_menu.ts'
 import { ownPages } from '../../tabs/OwnPage.tsx'
 import { ownPageLoads } from '../../tabs/own_page_loads.ts'
 import { presentationProvider } from '../presentation/presentation.ts'
-import { reloadPdf, stopPdf } from './load_pdf.ts'
+import { holdsEntries, reloadPdf, stopPdf } from './load_pdf.ts'
 import { PdfViewerPage } from './PdfViewerPage.tsx'
 import './arriving_pdfs.ts'
 import './open_downloaded_pdf.ts'
 import './pdf_presentation.ts'
 
 ownPages.add('pdfViewer', PdfViewerPage)
-ownPageLoads.add('pdfViewer', { reload: reloadPdf, stop: stopPdf })
+ownPageLoads.add('pdfViewer', { reload: reloadPdf, stop: stopPdf, holdsChanges: holdsEntries })
 
 siteTools.add('browser-page-share-pdf-action', (get) => {
   const { share } = get(presentationProvider)

@@ -21,8 +21,8 @@ interface SharedPdf {
   readonly entries?: readonly FormEntry[] | undefined
 }
 
-/** Puts a copy among the downloads, from where it goes wherever files go. */
-export async function sharePdf({ url, title, isPrivate, ...shared }: SharedPdf): Promise<void> {
+/** Puts a copy among the downloads, from where it goes wherever files go. Answers whether it is there. */
+export async function sharePdf({ url, title, isPrivate, ...shared }: SharedPdf): Promise<boolean> {
   try {
     const created = await browserDownloadService.createDownload({
       url,
@@ -35,9 +35,11 @@ export async function sharePdf({ url, title, isPrivate, ...shared }: SharedPdf):
     if (created.outcome !== 'success' || created.value.tag !== 'claimed')
       throw new StateError(pair('PDF 文件尚未准备好。', 'The PDF file is not ready to share.'))
     tellDownloadStarted(created.value.field0)
+    return true
   } catch (error) {
     AppLogger.log('debug', 'share_current_presentation_failed', { scope: 'BrowserPageMenuSheet', error })
     await presentActionError(error, currentTranslations().browser.pageMenu.popup.sharePdfFailed)
+    return false
   }
 }
 

@@ -1,4 +1,8 @@
+import { Calculator } from 'lucide-react'
+import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { type RefObject, useLayoutEffect, useState } from 'react'
+import { showBrowserToast } from '../../../design/overlays/toasts.ts'
+import { pair } from '../../../l10n/l10n.ts'
 import { logWarning } from '../../../telemetry/app_logger.ts'
 import { bottomBar } from '../../chrome/bottom_bar_controller.ts'
 import { browserPageFindService } from '../../find/page_find_service.ts'
@@ -25,6 +29,22 @@ interface OpenPdfOptions {
   readonly file: string | undefined
   readonly tabId: string
   readonly container: RefObject<HTMLDivElement | null>
+}
+
+/** Nobody runs the scripts of documents, and whoever counts on them would send a form with wrong sums. */
+function tellOfSums(document: PDFDocumentProxy, pages: HTMLElement, signal: AbortSignal): void {
+  const tell = async () => {
+    const fields = await document.getCalculationOrderIds()
+    if (fields?.length)
+      showBrowserToast(
+        Calculator,
+        pair(
+          '此表单不会自动计算，请自行填写合计。',
+          'This form doesn’t add up by itself here. Please fill in its sums.',
+        ),
+      )
+  }
+  pages.addEventListener('change', () => void tell().catch(() => {}), { once: true, signal })
 }
 
 /** Has the document open in the container for as long as there is a file to open. */
@@ -73,6 +93,7 @@ export function useOpenPdf({
       })
       stopKeeping = keepReading(tab, document, container.current)
       document.view.search.report = (result) => browserPageFindService.report(tabId, result)
+      if (entries.length === 0) tellOfSums(pdf.document, container.current, signal)
       if (document.query) void document.view.search.resume(document.query)
     }
     open().then(takeKeyboard, (error) => {
