@@ -4,7 +4,7 @@ import { pageStateClient } from '../../pages/lifecycle/page_state_client.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { surfaceUrl } from '../../tabs/tab_state.ts'
 import type { PdfDocument, PdfPlace } from './pdf_document.ts'
-import type { FormEntry } from './pdf_form.ts'
+import { type FormEntry, isSecret } from './pdf_form.ts'
 
 interface KeptReading {
   readonly url: string
@@ -31,7 +31,8 @@ export function keepReading(tab: BrowserTabRuntime, document: PdfDocument, pages
   const keep = () => {
     clearTimeout(timer)
     timer = undefined
-    const { place, entries } = document
+    const { place } = document
+    const entries = document.entries.filter((entry) => !isSecret(entry))
     if (!tab.lifetime.aborted) return store(tab.id, { url, place, entries })
   }
   storeLatest = keep
@@ -45,7 +46,7 @@ export function keepReading(tab: BrowserTabRuntime, document: PdfDocument, pages
     pages.addEventListener(type, keepSoon, { passive: true, signal: ending.signal })
   return () => {
     ending.abort()
-    storeLatest = () => {}
+    if (storeLatest === keep) storeLatest = () => {}
     if (timer !== undefined) void keep()
   }
 }

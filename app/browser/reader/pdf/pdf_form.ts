@@ -8,12 +8,19 @@ export interface FormEntry {
   readonly value: unknown
 }
 
+const secret = 'password'
+
+export function isSecret({ field }: FormEntry): boolean {
+  return field.startsWith(secret)
+}
+
 interface FieldObject {
   readonly id: string
   readonly type: string
   /** From zero; -1 for what only holds others. */
   readonly page: number
   readonly editable?: boolean
+  readonly password?: boolean
 }
 
 /** As the library describes what lies on a page. */
@@ -114,7 +121,7 @@ export async function putEntries(document: PDFDocumentProxy, entries: readonly F
 
 async function fieldsOf(document: PDFDocumentProxy): Promise<ReadonlyMap<string, string>> {
   const fields = await fieldObjects(document)
-  return new Map(fields.map(({ id, type, name }) => [id, `${type} ${name}`]))
+  return new Map(fields.map(({ id, type, password, name }) => [id, `${password ? secret : type} ${name}`]))
 }
 
 /** From zero, those with something to fill in. */
