@@ -54,6 +54,7 @@ async function readForm(file: Buffer) {
 test('a form is filled in from field to field, keeps what was entered, and is saved with it', async (t) => {
   const site = await startTestSite(t, {
     '/': (_, response) => response.writeHead(200, { 'content-type': 'application/pdf' }).end(form),
+    '/next': '<title>Next</title>',
   })
   const profile = newProfile()
   const size = { width: 1280, height: 800 }
@@ -92,7 +93,8 @@ test('a form is filled in from field to field, keeps what was entered, and is sa
   assert.equal((await shownEntries(window)).City, 'Rome')
   await browser.close()
 
-  const { window: next } = await openTestBrowser(t, { profile, size })
+  const second = await openTestBrowser(t, { profile, size })
+  const { window: next } = second
   await next.waitForSelector(field('City'))
   await next.$eval('.pdf-pages', (pages) => pages.scrollTo(0, 0))
   await eventually(() => shownEntries(next), first)
@@ -107,6 +109,16 @@ test('a form is filled in from field to field, keeps what was entered, and is sa
     ['Colour', 'Blue', undefined],
     ['City', 'Rome', 'Rome'],
   ])
+
+  await pressKey(next, 'Control+l')
+  await next.keyboard.type(`${site.url('/next')}\n`)
+  await second.chromium.waitForTarget((target) => target.url() === site.url('/next'))
+  await next.waitForSelector(field('Name'), { hidden: true })
+  await second.close()
+  const { window: last } = await openTestBrowser(t, { profile, size })
+  await last.locator('[data-testid="back"]').click()
+  await last.waitForSelector(field('Name'))
+  assert.equal((await shownEntries(last)).Name, first.Name)
 })
 
 test('a form that was filled in and not saved is never closed by Back, and otherwise only after a question', async (t) => {

@@ -176,6 +176,11 @@ export class KeptPageState {
     }
   }
 
+  /** One of our own pages lies over it, and will have been left once this one stores something again. */
+  addLeft(page: LeftPage): void {
+    this.#lastStoring = this.#lastStoring.then(() => this.#left.add(page))
+  }
+
   /** Answers whether the page could go now and come back as it is, but for what its scripts hold. */
   store(): Promise<boolean> {
     this.#callOff?.()

@@ -16,6 +16,8 @@ export interface LeftPage {
   readonly isSent?: boolean
   /** What a server said to a form: whoever asks for it anew may get something else, or nothing. */
   readonly isAnswer?: boolean | undefined
+  /** What one of our own pages wants to find again itself. */
+  readonly kept?: unknown
 }
 
 const mostPages = 20
@@ -44,7 +46,7 @@ export class LeftPages {
   add(...pages: readonly LeftPage[]): void {
     for (const page of pages) {
       const others = this.#pages.filter((other) => !isSameStep(other, page))
-      const isWorthKeeping = page.isAnswer || page.documents.some(hasContent)
+      const isWorthKeeping = page.isAnswer || page.kept !== undefined || page.documents.some(hasContent)
       this.#pages = isWorthKeeping ? [...others, page].slice(-mostPages) : others
     }
   }

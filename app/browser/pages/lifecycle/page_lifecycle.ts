@@ -21,6 +21,7 @@ import { forgetPictureOfOthers } from '../pictures/tab_picture.ts'
 import { type Clock, systemClock } from './clock.ts'
 import { followFirstPaint } from './first_paint.ts'
 import { KeptPageState } from './kept_page_state.ts'
+import type { LeftPage } from './left_pages.ts'
 import { recordPageEvent } from './lifecycle_journal.ts'
 import { followLostPages } from './lost_page.ts'
 import { pageDiagnostics } from './page_diagnostics.ts'
@@ -55,6 +56,11 @@ const keptStates = new WeakMap<BrowserTabRuntime, KeptPageState>()
 /** What was typed into the tab's page, and where it is scrolled to, for when the tab has it again. */
 export async function storePageState(tab: BrowserTabRuntime): Promise<void> {
   await keptStates.get(tab)?.store()
+}
+
+/** For whoever comes back to one of our own pages, when another step of the tab is what a start begins with. */
+export function keepLeftPage(tab: BrowserTabRuntime, page: LeftPage): void {
+  keptStates.get(tab)?.addLeft(page)
 }
 
 /**

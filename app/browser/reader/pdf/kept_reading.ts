@@ -1,5 +1,6 @@
 import { storeBeforeClosing } from '../../../platform/late_storage.ts'
 import { decodePageState, encodePageState } from '../../pages/lifecycle/kept_content.ts'
+import { keepLeftPage } from '../../pages/lifecycle/page_lifecycle.ts'
 import { pageStateClient } from '../../pages/lifecycle/page_state_client.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { surfaceUrl } from '../../tabs/tab_state.ts'
@@ -16,8 +17,10 @@ const keptAfterMs = 1000
 
 /** How the tab's document was left before the browser ended. */
 export async function readKept(tabId: string, url: string) {
-  const { kept } = await readStored(tabId)
-  return kept?.url === url ? { place: kept.place, entries: kept.entries ?? [] } : undefined
+  const { state, kept } = await readStored(tabId)
+  const left = state && decodePageState(state).left?.findLast((page) => page.url === url)
+  const found = kept?.url === url ? kept : (left?.kept as KeptReading | undefined)
+  return found && { place: found.place, entries: found.entries ?? [] }
 }
 
 /** Of the document that is open now, what has changed since it was last stored. */
@@ -33,7 +36,11 @@ export function keepReading(tab: BrowserTabRuntime, document: PdfDocument, pages
     timer = undefined
     const { place } = document
     const entries = document.entries.filter((entry) => !isSecret(entry))
-    if (!tab.lifetime.aborted) return store(tab.id, { url, place, entries })
+    if (tab.lifetime.aborted) return
+    const kept = { url, place, entries }
+    const step = tab.state.history.entries.findIndex((entry) => entry.url === url)
+    if (entries.length > 0) keepLeftPage(tab, { place: step, url, documents: [], kept })
+    return store(tab.id, kept)
   }
   storeLatest = keep
   const keepSoon = () => {
