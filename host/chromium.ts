@@ -175,11 +175,13 @@ function chromiumArguments(options: ChromiumOptions): string[] {
     // No small window comes for a film either. A page that knows it offers no button for one.
     '--blink-settings=pictureInPictureEnabled=false',
     // The network needs no process of its own, which every start would wait for.
-    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,ControlledFrameWebRequestSecurityInfo,NetworkServiceInProcess2,UnframedIwa',
+    // Without the last one, the engine's viewer for the PDFs inside pages stays black in ours.
+    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,ControlledFrameWebRequestSecurityInfo,NetworkServiceInProcess2,UnframedIwa,PdfOopif',
     // The process held ready for the next page is never used: views live in partitions of their own.
     // The last two keep a frame's target the same while the protocol holds it.
     // The first keeps memory that has been freed, eight megabytes in the window alone, and makes no page faster.
-    '--disable-features=PartitionAllocLargeThreadCacheSize,NetworkTimeServiceQuerying,Translate,MediaRouter,OptimizationHints,AcceptCHFrame,SpareRendererForSitePerProcess,ProcessPerSiteUpToMainFrameThreshold,IsolateSandboxedIframes',
+    // PDFs in pages would offer to be saved at the engine's maker.
+    '--disable-features=PartitionAllocLargeThreadCacheSize,NetworkTimeServiceQuerying,Translate,MediaRouter,OptimizationHints,AcceptCHFrame,SpareRendererForSitePerProcess,ProcessPerSiteUpToMainFrameThreshold,IsolateSandboxedIframes,PdfSaveToDrive',
     // Chromium refuses to start as root otherwise.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ]

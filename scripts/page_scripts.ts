@@ -18,6 +18,7 @@ export const pageScripts: BuildOptions = {
     'translation.ts',
     'agent.ts',
     'page_readers.ts',
+    'document_viewer.ts',
     'plugin_host/install.ts',
     'plugin_host/probe.ts',
     'extensions/first_script.ts',

@@ -297,6 +297,48 @@ async function middleOf(window: Page, text: string) {
   return (await piece?.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
 }
 
+/** What is copied of the document that the page has in a frame: nothing until it can be read there. */
+async function copyFramed(window: Page, page: Page): Promise<string> {
+  await page.click('iframe')
+  await pressKey(window, 'Control+a')
+  await pressKey(window, 'Control+c')
+  return window.evaluate(() => navigator.clipboard.readText())
+}
+
+test('a document inside a page is read there, its links lead on in the tab, and a button opens it in the tab', async (t) => {
+  const requests: string[] = []
+  const file = pdfFile([{ lines: ['A framed paper'], link: '/next', size: [400, 130] }])
+  const site = await startTestSite(t, {
+    '/': '<title>Mail</title><iframe src="/paper.pdf#navpanes=0" width="600" height="400"></iframe>',
+    '/first': '<title>First</title>',
+    '/next': '<title>Next</title>',
+    '/paper.pdf': (request, response) => {
+      requests.push(`${request.method} ${request.url}`)
+      sendPdf(response, file)
+    },
+  })
+  const browser = await sharedBrowser(t, { urls: [site.url('/first'), site.url('/')], size: wide })
+  const { window } = browser
+  const page = await pageAt(browser, site.url('/'))
+  await drawn(page)
+  await eventually(() => copyFramed(window, page), /A framed paper/)
+  assert.deepEqual(requests, ['GET /paper.pdf'])
+
+  const pressLink = () => page.click('iframe', { offset: { x: 300, y: 147 } })
+  await page.keyboard.down('Control')
+  await pressLink()
+  await page.keyboard.up('Control')
+  await pageAt(browser, site.url('/next'))
+  assert.equal(await page.evaluate(() => document.visibilityState), 'visible')
+  await pressLink()
+  await eventually(() => page.url(), site.url('/next'))
+
+  await press(window, 'back')
+  const viewer = await page.waitForFrame((each) => each.url().startsWith('chrome-extension:'))
+  await viewer.locator('::-p-aria([name="Download"][role="button"])').click()
+  await readingAt(window, 1)
+})
+
 test('a document that a page has made can be read, inside the page and in its place', async (t) => {
   const file = pdfFile([{ lines: ['Invoice'] }])
   const site = await startTestSite(t, {
@@ -313,12 +355,8 @@ test('a document that a page has made can be read, inside the page and in its pl
   })
   const browser = await sharedBrowser(t, { urls: [site.url('/')] })
   const page = await pageAt(browser, site.url('/'))
-  const frame = await page.waitForFrame((each) => each.url().startsWith('blob:'))
-  await (await frame.waitForSelector('a'))?.click()
-  await readingAt(browser.window, 1)
-  await press(browser.window, 'back')
-  await browser.window.waitForSelector('.pdf-pages', { hidden: true })
-  assert.equal(await page.title(), 'Shop')
+  await drawn(page)
+  await eventually(() => copyFramed(browser.window, page), /Invoice/)
 
   // In the page's own place, where the document would be gone together with it.
   await page.click('button')
@@ -415,7 +453,7 @@ test('lines are copied as they stand, links lead on in the tab, and the menu has
   ])
   const site = await startTestSite(t, {
     '/': (_, response) => sendPdf(response, file),
-    '/next': '<title>Next</title><iframe src="/"></iframe>',
+    '/next': '<title>Next</title><iframe sandbox="allow-popups allow-downloads" src="/"></iframe>',
   })
   const profile = newProfile()
   const browser = await openTestBrowser(t, { profile, urls: [site.url('/')], size: wide })
@@ -462,9 +500,10 @@ test('lines are copied as they stand, links lead on in the tab, and the menu has
   await window.mouse.click(link.x + link.width / 2, link.y + link.height / 2)
   const next = await pageAt(browser, site.url('/next'))
   assert.equal(await next.evaluate(() => document.referrer), site.url('/'))
-  // There is no room for a viewer in a frame.
-  const frame = await next.waitForFrame((each) => each.url() === site.url('/'))
-  await frame.locator('a').click()
+  // The engine's viewer opens in no frame with restrictions.
+  await next.waitForFrame((each) => each.url() === site.url('/'))
+  await drawn(next)
+  await next.click('iframe')
   await readingAt(window, 1)
   await browser.close()
   const database = new DatabaseSync(join(browser.profile.support, 'vexlan.sqlite'), { readOnly: true })

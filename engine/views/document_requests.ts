@@ -9,7 +9,7 @@ import type {
   NavigationType,
   URLRequest,
 } from '../../protocol/web_view/web_view.ts'
-import { isUnreadable, linkToDocument } from './framed_documents.ts'
+import { isPdf, isRestricted, linkToDocument } from './framed_documents.ts'
 import type { LiveFrame } from './frames.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
@@ -105,7 +105,8 @@ export class DocumentRequests {
       else await this.#engine.send('Fetch.continueResponse', { requestId, ...asAttachment(paused) })
     } else {
       const { frameId, request } = paused
-      if (responseStatusCode === 200 && frameId !== view.targetId && isUnreadable(headers)) {
+      const isFramed = responseStatusCode === 200 && frameId !== view.targetId
+      if (isFramed && isPdf(headers) && (await isRestricted(view, frameId).catch(() => false))) {
         const url = request.url + (request.urlFragment ?? '')
         await this.#engine.send('Fetch.fulfillRequest', { requestId, ...linkToDocument(url, headers) })
         return
@@ -202,7 +203,7 @@ async function decideAnswer(view: LiveView, paused: Paused): Promise<NavigationR
   }
   const policy = await inTime(view.ask(pageViewQuestions.onNavigationResponse, answer))
   // A window that is too busy to answer still wants to read the document once it can.
-  return policy ?? (isForMainFrame && isUnreadable(headers) ? 'DOWNLOAD' : 'ALLOW')
+  return policy ?? (isForMainFrame && isPdf(headers) ? 'DOWNLOAD' : 'ALLOW')
 }
 
 /** A guess for the window's eyes: in the end the engine looks at the content too. */

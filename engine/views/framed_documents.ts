@@ -1,15 +1,27 @@
 import type { Protocol } from 'puppeteer-core'
 import { chooseDownloadFileName } from '../../protocol/download_name.ts'
+import { pageWorldName } from '../../protocol/page_world.ts'
 import { toRead } from '../../protocol/pdf_address.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
+import { readPageScript } from './page_scripts.ts'
 import type { ResponseHeaders } from './response_headers.ts'
 
 const pdfType = 'application/pdf'
 
-/** The engine's own viewer stays black in our pages, and ours reads what a tab shows. */
-export function isUnreadable({ isToSave, mimeType }: ResponseHeaders): boolean {
+export function isPdf({ isToSave, mimeType }: ResponseHeaders): boolean {
   return mimeType === pdfType && !isToSave
+}
+
+/** The engine opens its viewer in no frame with restrictions, and would leave it empty. */
+export async function isRestricted(view: LiveView, frameId: string): Promise<boolean> {
+  const parentId = view.frames.get(frameId)?.parentId ?? ''
+  const parent = view.frames.get(parentId)
+  if (!parent) return false
+  const { backendNodeId } = await parent.session.send('DOM.getFrameOwner', { frameId })
+  const { node } = await parent.session.send('DOM.describeNode', { backendNodeId })
+  const names = node.attributes?.filter((_, place) => place % 2 === 0)
+  return names?.includes('sandbox') || isRestricted(view, parentId)
 }
 
 /** Leads to the document in a tab of its own. Its name needs no translation. */
@@ -23,18 +35,33 @@ export function linkToDocument(
   return { responseCode: 200, responseHeaders, body: Buffer.from(page).toString('base64') }
 }
 
-/** What a page has made itself is asked for from nobody, and only the page can hand it over: as a file. */
-export function linkToMadeDocuments(view: LiveView): void {
-  view.onEachSession((session) => {
-    session.on('Page.frameNavigated', ({ frame: { id: frameId, url, mimeType } }) => {
-      if (mimeType !== pdfType || !url.startsWith('blob:')) return
-      const html = linkPage('PDF', `href="${asText(toRead(url))}" download="document.pdf"`)
-      session.send('Page.setDocumentContent', { frameId, html }).catch(ignoreIfGone)
-      // Whoever has it in a tab of its own has already asked for it.
-      const expression = `document.querySelector('a').click()`
-      if (frameId === view.targetId)
-        session.send('Runtime.evaluate', { expression, userGesture: true }).catch(ignoreIfGone)
+/** In a frame the engine's viewer shows the document. It runs in a frame of its own there, in a process of its own. */
+export function followViewers(view: LiveView): void {
+  const documents = new Set<string>()
+  let source: string | undefined
+  view.onEachSession((session, aroundId = '') => {
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.mimeType === pdfType) documents.add(frame.id)
+      else documents.delete(frame.id)
     })
+    if (!documents.has(aroundId)) return
+    source ??= readPageScript('document_viewer')
+    for (const world of [{}, { worldName: pageWorldName }])
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source, ...world }).catch(ignoreIfGone)
+  })
+}
+
+/**
+ * A document that a page has made and shows in a window of its own. Only the page can hand it over: as a file. The tab then
+ * reads that.
+ */
+export function takeMadeDocuments({ session, targetId }: LiveView): void {
+  session.on('Page.frameNavigated', ({ frame: { id: frameId, url, mimeType } }) => {
+    if (frameId !== targetId || mimeType !== pdfType || !url.startsWith('blob:')) return
+    const html = linkPage('PDF', `href="${asText(toRead(url))}" download="document.pdf"`)
+    const expression = `document.querySelector('a').click()`
+    session.send('Page.setDocumentContent', { frameId, html }).catch(ignoreIfGone)
+    session.send('Runtime.evaluate', { expression, userGesture: true }).catch(ignoreIfGone)
   })
 }
 

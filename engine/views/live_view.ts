@@ -11,7 +11,7 @@ import { limitConsole } from './console_limit.ts'
 import { ViewDepartures } from './departures.ts'
 import { ViewFind } from './find.ts'
 import { FirstDocument } from './first_document.ts'
-import { linkToMadeDocuments } from './framed_documents.ts'
+import { followViewers, takeMadeDocuments } from './framed_documents.ts'
 import { ViewFrames } from './frames.ts'
 import { ViewHistory } from './history.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
@@ -39,7 +39,8 @@ interface LiveViewOptions {
   readonly identity: EngineIdentity
   readonly window: ViewWindow
 }
-type PrepareSession = (session: CDPSession) => void
+/** `aroundId`: the frame in which that of another process lies. */
+type PrepareSession = (session: CDPSession, aroundId?: string) => void
 
 /** The engine's end of one page element. */
 export class LiveView {
@@ -100,7 +101,8 @@ export class LiveView {
     this.lastWords = new ViewLastWords(this)
     limitConsole(this)
     tellOfBrokenDocuments(this)
-    linkToMadeDocuments(this)
+    followViewers(this)
+    takeMadeDocuments(this)
   }
 
   /** What the main frame shows. */
@@ -139,12 +141,12 @@ export class LiveView {
     for (const frameId of this.frames.ids()) this.worlds.ask(name, null, frameId).catch(() => {})
   }
 
-  #addSession(session: CDPSession): void {
+  #addSession(session: CDPSession, aroundId?: string): void {
     this.sessions.add(session)
-    session.on('Target.attachedToTarget', ({ sessionId }) => {
+    session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const frame = session.connection()?.session(sessionId)
       if (!frame) return
-      this.#addSession(frame)
+      this.#addSession(frame, targetInfo.parentFrameId)
       void frame.send('Runtime.runIfWaitingForDebugger').catch(ignoreIfGone)
     })
     session.on('Target.detachedFromTarget', ({ sessionId }) => {
@@ -166,6 +168,6 @@ export class LiveView {
         filter: [{ type: 'iframe' }, { exclude: true }],
       })
       .catch(ignoreIfGone)
-    for (const prepare of this.#preparations) prepare(session)
+    for (const prepare of this.#preparations) prepare(session, aroundId)
   }
 }

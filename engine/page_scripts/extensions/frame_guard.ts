@@ -61,13 +61,16 @@ function askOnlyForFrame(): void {
   )
 }
 
-if ([...location.ancestorOrigins].at(-1)?.startsWith('isolated-app:')) askOnlyForFrame()
+const isInWindow = [...location.ancestorOrigins].at(-1)?.startsWith('isolated-app:')
+if (isInWindow) askOnlyForFrame()
 
-const isExtension = (world.chrome as { readonly runtime?: { readonly id?: string } } | undefined)?.runtime?.id
-if (isExtension)
+const extension = (world.chrome as { readonly runtime?: { readonly id?: string } } | undefined)?.runtime?.id
+/** It shows the PDFs inside pages, gets a script of its own there, and stays black without its functions. */
+const isDocumentViewer = extension === 'mhjfbmdgcfjbbpaeojofohoefgiehjai' && !isInWindow
+if (extension && !isDocumentViewer)
   for (const rootName of rootNames) {
     const root = (world[rootName] ?? {}) as Members
     for (const name of Object.keys(root))
       if (!engineNamespaces.has(name)) replaceForGood(root, name, harmless(root[name]))
   }
-else if (origin.startsWith('chrome-extension:')) keepPlaces()
+else if (!extension && origin.startsWith('chrome-extension:')) keepPlaces()
