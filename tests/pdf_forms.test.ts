@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { test } from 'node:test'
+import { type TestContext, test } from 'node:test'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import type { Page } from 'puppeteer-core'
 import { eventually } from './eventually.ts'
@@ -10,7 +10,7 @@ import { pressKey } from './person_keys.ts'
 import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
-const form = pdfFile([
+const classicForm = pdfFile([
   {
     lines: ['Application'],
     fields: [
@@ -23,6 +23,21 @@ const form = pdfFile([
   ...Array.from({ length: 4 }, () => ({ lines: ['Instructions'] })),
   { lines: ['Address'], fields: [{ name: 'City', values: [''] }] },
 ])
+
+/** As most programs write them now: where things lie is told by an object, and no table of text. */
+function withPackedTable(file: Buffer): Buffer {
+  const text = file.toString('latin1')
+  const [size = 0, , before = 0] =
+    /\/Size (\d+) \/Root (\d+).*startxref\n(\d+)/s.exec(text)?.slice(1).map(Number) ?? []
+  const place = Buffer.alloc(4)
+  place.writeUInt32BE(file.length)
+  const table = `${size} 0 obj\n<< /Type /XRef /Size ${size + 1} /Index [${size} 1] /W [1 4 0] /Root 1 0 R /Prev ${before} /Length 5 >>`
+  const row = `\x01${place.toString('latin1')}`
+  const end = `${table}\nstream\n${row}\nendstream\nendobj\nstartxref\n${file.length}\n%%EOF\n`
+  return Buffer.concat([file, Buffer.from(end, 'latin1')])
+}
+
+const form = withPackedTable(classicForm)
 
 const field = (name: string) => `.pdf-pages [name="${name}"]`
 
@@ -39,11 +54,15 @@ function shownEntries(window: Page): Promise<Record<string, unknown>> {
 }
 
 /** What another program finds in a file: the fields, and what is seen of their text. */
-async function readForm(file: Buffer) {
-  const document = await getDocument({ data: new Uint8Array(file), verbosity: 0 }).promise
+async function readForm(t: TestContext, file: Buffer) {
+  const { mock } = t.mock.method(console, 'warn', () => {})
+  const document = await getDocument({ data: new Uint8Array(file) }).promise
   const pages = await Promise.all([1, 6].map((page) => document.getPage(page)))
   const fields = (await Promise.all(pages.map((page) => page.getAnnotations()))).flat()
   await document.loadingTask.destroy()
+  // It would find its way through a broken file, too, where others don't.
+  assert.doesNotMatch(mock.calls.map((call) => call.arguments[0]).join(), /Indexing all/)
+  mock.restore()
   return fields.map(({ fieldName, fieldValue, textContent }) => [
     fieldName,
     [fieldValue].flat().join(),
@@ -102,7 +121,7 @@ test('a form is filled in from field to field, keeps what was entered, and is sa
   await eventually(() => saved()[1]?.subarray(-6).toString(), '%%EOF\n')
   const file = saved()[1] as Buffer
   assert.ok(file.subarray(0, form.length).equals(form))
-  assert.deepEqual(await readForm(file), [
+  assert.deepEqual(await readForm(t, file), [
     ['Name', '张三 Ann', '张三 Ann'],
     ['Note', '<b>Mine', '<b>Mine'],
     ['Agreed', 'Yes', undefined],
@@ -124,9 +143,9 @@ test('a form is filled in from field to field, keeps what was entered, and is sa
 test('a form that was filled in and not saved is never closed by Back, and otherwise only after a question', async (t) => {
   const site = await startTestSite(t, {
     '/': '<title>Mail</title><a href="/form" target="_blank">x</a>',
-    '/form': (_, response) => response.writeHead(200, { 'content-type': 'application/pdf' }).end(form),
+    '/form': (_, response) => response.writeHead(200, { 'content-type': 'application/pdf' }).end(classicForm),
   })
-  const { window, chromium } = await openTestBrowser(t, {
+  const { window, chromium, profile } = await openTestBrowser(t, {
     urls: [site.url('/')],
     size: { width: 1280, height: 800 },
   })
@@ -138,7 +157,7 @@ test('a form that was filled in and not saved is never closed by Back, and other
   await window.waitForSelector(field('Name'))
   await drawn(window)
   await window.click(field('Name'))
-  await window.keyboard.type('Ann')
+  await window.keyboard.type('Łucja')
   await window.click('[data-testid="back"]')
   await window.waitForSelector(field('Name'), { hidden: true })
   await mail.waitForFunction(() => document.visibilityState === 'visible')
@@ -148,9 +167,11 @@ test('a form that was filled in and not saved is never closed by Back, and other
   await window.waitForSelector(field('Name'))
   await pressKey(window, 'Control+w')
   await window.locator('[data-testid="browser-leave-page-stay"]').click()
-  assert.equal((await shownEntries(window)).Name, 'Ann')
+  assert.equal((await shownEntries(window)).Name, 'Łucja')
   await pressKey(window, 'Control+s')
   await window.waitForSelector('::-p-text(saved to “downloads”)')
   await pressKey(window, 'Control+w')
   await eventually(tabs, before - 1)
+  const saved = readFileSync(join(profile.folder, 'downloads', 'form.pdf'))
+  assert.deepEqual((await readForm(t, saved))[0], ['Name', 'Łucja', 'Łucja'])
 })

@@ -18,7 +18,7 @@ export function pictureFields(pages: HTMLElement, context: CanvasRenderingContex
         context.fillStyle = colour
         context.fillRect(x, y, width, height)
       }
-      if (!part.matches('[type="checkbox"], [type="radio"]'))
+      if (!part.matches('[type="checkbox"], [type="radio"], [type="password"]'))
         pictureText(part as HTMLInputElement, { x, y, width, height }, context)
     }
   }
