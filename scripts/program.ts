@@ -54,6 +54,8 @@ async function buildProgram(): Promise<void> {
     splitting: true,
     format: 'esm',
     platform: 'node',
+    // Of a package in the older form, what is loaded later would have no names.
+    mainFields: ['module', 'main'],
     target: 'node26',
     // Names stay: some say what has failed.
     minifySyntax: true,

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { statSync } from 'node:fs'
+import { readFileSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { test } from 'node:test'
@@ -31,4 +31,9 @@ test('the browser starts from the program that was built of it, and what fails t
   // It refuses to run without a thread of its own.
   const core = run('--enable-source-maps', join(dirname(program), 'core.js'))
   assert.match(await text(core.stderr), /\/core\/main\.ts:\d+/)
+
+  // A package that is loaded later is asked for its functions by name.
+  const read = (file: string) => readFileSync(join(dirname(program), file), 'utf8')
+  for (const [, later = ''] of read('core.js').matchAll(/\bimport\("(\.\/[^"]+)"\)/g))
+    assert.doesNotMatch(read(later), /export default require_/, later)
 })
