@@ -201,6 +201,8 @@ export interface FormField {
   /** Which of several with one name. */
   readonly option?: string
   readonly value: string
+  /** The same text with its form, where an editor may know one. */
+  readonly html?: string
   /** What the page itself had written into an element whose content is edited in place. */
   readonly before?: string
   /** The page shows something of its own in its place, such as an editor, and reads the field only when it sets that up. */

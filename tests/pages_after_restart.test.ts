@@ -170,6 +170,79 @@ test('what an editor enters by itself is kept as it stands', async (t) => {
   }
 })
 
+/** One keeps a text of its own and hears only of what is typed or pasted; the other lives in a frame. */
+const editors = `<input autofocus><div contenteditable style="white-space: pre"></div><iframe></iframe><script>
+  const editor = document.querySelector('div')
+  var text = 'Dear all,'
+  let isAllMarked = false
+  const draw = () => setTimeout(() => { editor.textContent = text })
+  document.onselectionchange = () => {
+    isAllMarked = document.hasFocus() && document.activeElement === editor && String(getSelection()) === text
+  }
+  editor.onbeforeinput = (event) => {
+    event.preventDefault()
+    const { inputType, data, dataTransfer } = event
+    if (inputType !== 'insertFromPaste') text += data ?? '\\n'
+    else text = (isAllMarked ? '' : text) + dataTransfer.getData('text/plain')
+    draw()
+  }
+  draw()
+  setTimeout(() => {
+    const letter = document.querySelector('iframe').contentDocument
+    letter.write('<body contenteditable>')
+    letter.close()
+    letter.body.onpaste = (event) => {
+      event.preventDefault()
+      letter.body.innerHTML = event.clipboardData.getData('text/html')
+    }
+  }, 300)
+</script>`
+
+test('what was written with editors is in them again after a restart and after Back, with its form, and is what they send', async (t) => {
+  const site = await startTestSite(t, { '/': editors, '/later': 'later' })
+  const profile = newProfile()
+  const window = await TimedWindow.open(t, folder, { profile })
+  const tab = await window.openTab(site.url('/'))
+  await window.run(() => testTabs.tabInFront().page?.focus())
+  const page = await window.page(site.url('/'))
+  const written = (shown: Page) =>
+    shown.evaluate(() => [
+      (globalThis as unknown as { text: string }).text,
+      document.querySelector('div')?.textContent,
+      document.querySelector('iframe')?.contentDocument?.body.innerHTML,
+      document.activeElement?.localName,
+    ])
+  await drawn(page)
+  await page.click('div')
+  await page.keyboard.type(' hello')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('there')
+  const letter = await page.waitForFrame((frame) => frame !== page.mainFrame())
+  await letter.locator('[contenteditable]').click()
+  await page.keyboard.type('a ')
+  await page.keyboard.down('Control')
+  await page.keyboard.press('b')
+  await page.keyboard.up('Control')
+  await page.keyboard.type('letter')
+  const kept = ['Dear all, hello\nthere', 'Dear all, hello\nthere', 'a <b>letter</b>', 'input']
+  await window.untilStored(tab, '<b>letter</b>')
+  await window.untilStored(tab, 'there')
+  await window.killAll()
+
+  const again = await TimedWindow.open(t, folder, { profile })
+  await again.untilLoaded(tab)
+  await again.run(() => testTabs.tabInFront().page?.focus())
+  const restored = await again.page(site.url('/'))
+  await eventually(() => written(restored), kept)
+  await again.untilStored(tab, '<b>letter</b>')
+  await again.load(site.url('/later'))
+  await again.run(() => testTabs.tabInFront().navigation.go(-1))
+  await again.untilLoaded(tab)
+  await again.run(() => testTabs.tabInFront().page?.focus())
+  const back = await again.page(site.url('/'))
+  await eventually(() => written(back), kept)
+})
+
 test('a form that was sent to its own address says after a restart that it was', async (t) => {
   const site = await startTestSite(t, {
     '/': ({ method }, response) =>
@@ -310,6 +383,7 @@ test('after the end of all processes everything is where it was, and of what was
     await eventually(() => whatIsThere(page), [place, text])
   }
   await again.showTab(choose)
+  await again.run(() => testTabs.tabInFront().page?.focus())
   const chosenPage = await again.page(site.url('/choose'))
   await eventually(() => whatIsChosen(chosenPage), chosen)
   await eventually(() => again.run((id) => testTabs.holdsChanges(id), choose), true)

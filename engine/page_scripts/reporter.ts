@@ -12,10 +12,18 @@ import { followHead, reportFullscreen, reportNavigation } from './reporter/docum
 import { watchOverListeners } from './reporter/erased_listeners.ts'
 import './reporter/first_sight.ts'
 import { noteHeight } from './reporter/field_in_sight.ts'
-import { reportFormText } from './reporter/form_text.ts'
+import { noteWritten, reportFormText } from './reporter/form_text.ts'
+import { onWrittenInFrame, tellPageAround } from './reporter/framed_editors.ts'
 import { noteGesture } from './reporter/gesture.ts'
 import { playOnAfterFreezing } from './reporter/halted_media.ts'
-import { noteActed, notePageShown, noteScrolled, noteTyped, reportLastState } from './reporter/kept_state.ts'
+import {
+  noteActed,
+  noteKeyboard,
+  notePageShown,
+  noteScrolled,
+  noteTyped,
+  reportLastState,
+} from './reporter/kept_state.ts'
 import { forgetLostField, reportKeyboardLost } from './reporter/keyboard_return.ts'
 import { reportKey } from './reporter/keys.ts'
 import { dropLongSteps } from './reporter/long_steps.ts'
@@ -92,6 +100,7 @@ listenToPerson({
   submit: reportSent,
   reset: reportSent,
   formdata: reportFormText,
+  focus: noteKeyboard,
   blur: reportFormText,
   pageshow(event) {
     reportFormText(event)
@@ -159,17 +168,23 @@ navigation.addEventListener('navigate', reportNavigation)
 navigation.addEventListener('navigate', noteDestination)
 document.addEventListener('fullscreenchange', reportFullscreen)
 visualViewport?.addEventListener('scroll', noteScrolled)
+onWrittenInFrame((frame, isDone) => {
+  noteWritten(frame, isDone)
+  setTimeout(noteTyped)
+})
 followHead()
 playOnAfterFreezing()
 watchOverListeners()
 
 /** Many editors enter by themselves what is typed or pasted, and no `input` tells of it. */
 function noteEdit(event: Event): void {
+  if (tellPageAround(false)) return
   reportFormText(event)
   setTimeout(noteTyped)
 }
 
 function reportEdit(event: Event): void {
+  if (event.type === 'input' && tellPageAround(true)) return
   reportFormText(event)
   noteTyped()
 }

@@ -1,4 +1,6 @@
 import type { FormField } from '../../../protocol/page_reports.ts'
+import { editorIn } from './framed_editors.ts'
+import { enterRichText, invisible, isReadyForText, type RichText, readRichText } from './rich_text.ts'
 
 /** How each kind of field is read, and filled in a new copy of its page. */
 type FieldKind = NonNullable<FormField['kind']>
@@ -9,13 +11,29 @@ const pickedTypes = new Set(['date', 'month', 'week', 'time', 'datetime-local', 
 const fieldSelector = 'input, textarea, select, [contenteditable]'
 
 export function allFields(): HTMLElement[] {
-  return [...document.querySelectorAll<HTMLElement>(fieldSelector)]
+  const fields = document.querySelectorAll<HTMLElement>(fieldSelector)
+  return [...fields, ...[...document.querySelectorAll('iframe')].filter(editorIn)]
+}
+
+/** The element whose content is edited; none of a form's own fields. */
+function editorOf(field: HTMLElement): HTMLElement | undefined {
+  if (field instanceof HTMLIFrameElement) return editorIn(field)
+  return field.isContentEditable ? field : undefined
+}
+
+export function textIn(field: HTMLElement): string {
+  return (editorOf(field)?.textContent ?? '').replace(invisible, '')
+}
+
+export function richTextIn(field: HTMLElement): RichText {
+  const editor = editorOf(field)
+  return editor ? readRichText(editor) : { text: '', html: '' }
 }
 
 /** None for what is never kept, such as passwords and files. */
 export function kindOf(field: HTMLElement): FieldKind | undefined {
   if (field instanceof HTMLSelectElement) return 'choice'
-  if (!isTextField(field)) return field.isContentEditable ? 'editable' : undefined
+  if (!isTextField(field)) return editorOf(field) ? 'editable' : undefined
   const { type } = field
   if (type === 'checkbox' || type === 'radio') return 'tick'
   return textTypes.has(type) || pickedTypes.has(type) ? 'text' : undefined
@@ -25,7 +43,6 @@ export function isTextField(element: Element): element is HTMLInputElement | HTM
   return element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement
 }
 
-/** None where only half of it would come back. */
 export function readField(field: HTMLElement): string | undefined {
   switch (kindOf(field)) {
     case 'text':
@@ -35,7 +52,7 @@ export function readField(field: HTMLElement): string | undefined {
     case 'choice':
       return JSON.stringify([...(field as HTMLSelectElement).selectedOptions].map(({ value }) => value))
     case 'editable':
-      return isPlain(field) ? linesOf(field) : undefined
+      return richTextIn(field).text
     default:
       return undefined
   }
@@ -64,7 +81,7 @@ export function readOriginal(field: HTMLElement): string | undefined {
 }
 
 /** Answers false while the field is not ready for it. */
-export function fillField(field: HTMLElement, value: string): boolean {
+export function fillField(field: HTMLElement, { value, html }: Pick<FormField, 'value' | 'html'>): boolean {
   switch (kindOf(field)) {
     case 'text':
       ;(field as Field).value = value
@@ -80,8 +97,12 @@ export function fillField(field: HTMLElement, value: string): boolean {
     }
     case 'choice':
       return choose(field as HTMLSelectElement, JSON.parse(value) as string[])
-    case 'editable':
-      return isPlain(field) && typeInto(field, value)
+    case 'editable': {
+      const editor = editorOf(field) ?? field
+      if (!isReadyForText(editor)) return false
+      enterRichText(editor, { text: value, html: html ?? asParagraphs(value) })
+      return true
+    }
     default:
       return false
   }
@@ -102,29 +123,14 @@ function tellOfChange(field: HTMLElement): void {
   for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }))
 }
 
-/** Such editors hear of no text but what a person types: it would be seen there, and not be sent. */
-const deafEditors = '[data-slate-editor]'
-
-/** Without any form that would be lost with the text alone. */
-function isPlain(editable: HTMLElement): boolean {
-  return !editable.matches(deafEditors) && editable.querySelector(':not(br, div, p, span)') === null
-}
-
-function linesOf(editable: HTMLElement): string {
-  // biome-ignore lint/performance/useDomNodeTextContent: the other knows no lines
-  const text = editable.innerText
-  // The empty line between two paragraphs is only their distance.
-  return (editable.querySelector('p') ? text.replaceAll('\n\n', '\n') : text).replace(/\n$/, '')
-}
-
-/** As if typed: editors that keep a text of their own know nothing of other changes. */
-function typeInto(editable: HTMLElement, text: string): boolean {
-  const selection = getSelection()
-  if (!selection) return false
-  const { activeElement } = document
-  selection.selectAllChildren(editable)
-  const isDone = document.execCommand(text === '' ? 'delete' : 'insertText', false, text)
-  selection.removeAllRanges()
-  if (activeElement !== editable) editable.blur()
-  return isDone
+/** Earlier versions have kept no form. */
+function asParagraphs(text: string): string {
+  const holder = document.implementation.createHTMLDocument().createElement('p')
+  return text
+    .split('\n')
+    .map((line) => {
+      holder.textContent = line
+      return line === '' ? '<p><br></p>' : holder.outerHTML
+    })
+    .join('')
 }

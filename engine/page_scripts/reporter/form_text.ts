@@ -1,7 +1,16 @@
 import { cutText, longest } from '../../../protocol/page_lengths.ts'
 import type { FormField } from '../../../protocol/page_reports.ts'
 import { report } from '../world.ts'
-import { allFields, fillField, isTextField, kindOf, readField, readOriginal } from './form_fields.ts'
+import {
+  allFields,
+  fillField,
+  isTextField,
+  kindOf,
+  readField,
+  readOriginal,
+  richTextIn,
+  textIn,
+} from './form_fields.ts'
 
 const pauseMs = 500
 
@@ -21,8 +30,12 @@ const passwords = new WeakSet<Element>()
 let isPasswordTyped = false
 /** Those that the page has set for the person. */
 const setByPage = new WeakSet<Element>()
-/** Texts that editors have got back. Many empty themselves once more before they are ready. */
-const givenToEditors = new Map<HTMLElement, string>()
+/** What editors have got back. Some show it only a moment later. */
+const givenToEditors = new Map<HTMLElement, { readonly kept: FormField; readonly atMs: number }>()
+const givenTwice = new WeakSet<FormField>()
+/** Editors where another text stood already. */
+const broughtByPage = new WeakSet<FormField>()
+const editorSettlesMs = 1000
 let isPending = false
 let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -35,11 +48,7 @@ export function reportFormText(event: Event): void {
     case 'input': {
       const field = target instanceof Element ? editableOf(target) : undefined
       if (!field) return
-      const isDone = event.type === 'input'
-      if (!originals.has(field)) originals.set(field, isDone ? undefined : contentOf(field))
-      if (isDone && !isPending) tell()
-      clearTimeout(timer)
-      timer = setTimeout(tell, pauseMs)
+      noteWritten(field, event.type === 'input')
       return
     }
     case 'submit':
@@ -62,6 +71,13 @@ export function reportFormText(event: Event): void {
       // Pages also empty fields by themselves, as a chat does after sending.
       if (isPending && target === window) tell()
   }
+}
+
+export function noteWritten(field: HTMLElement, isDone: boolean): void {
+  if (!originals.has(field)) originals.set(field, isDone ? undefined : contentOf(field))
+  if (isDone && !isPending) tell()
+  clearTimeout(timer)
+  timer = setTimeout(tell, pauseMs)
 }
 
 function fieldsOf(form: EventTarget | undefined): HTMLElement[] {
@@ -107,7 +123,7 @@ export function noteSetForPerson(fields: readonly (readonly [HTMLElement, string
 function hasPendingEdits(): boolean {
   for (const [field, original] of originals) {
     if (!field.isConnected) originals.delete(field)
-    else if (original === undefined || contentOf(field) !== original) return true
+    else if (original === undefined || contentOf(field) !== original || isStillComing(field)) return true
   }
   return false
 }
@@ -136,7 +152,7 @@ function editableOf(element: Element): HTMLElement | undefined {
 export function contentOf(field: HTMLElement): string {
   const kind = kindOf(field)
   if (kind === 'tick' || kind === 'choice') return readField(field) ?? ''
-  return isTextField(field) ? field.value : (field.textContent ?? '')
+  return isTextField(field) ? field.value : textIn(field)
 }
 
 export function readFormText(): FormField[] {
@@ -158,7 +174,10 @@ function readChanged(changed: ReadonlyMap<HTMLElement, string | undefined>): For
     if (!changed.has(field) || !kind || isSecret(field)) return []
     // Pages copy a password, or what they make of it, into fields of any name.
     if (holdsPassword && setByPage.has(field)) return []
+    const coming = isStillComing(field) && givenToEditors.get(field)?.kept
+    if (coming) return [{ ...coming, index }]
     const value = readField(field)
+    const html = kind === 'editable' ? richTextIn(field).html : undefined
     const before = kind === 'editable' ? changed.get(field) : ''
     if (value === undefined || before === undefined) return []
     const names = namesOf(field)
@@ -166,9 +185,10 @@ function readChanged(changed: ReadonlyMap<HTMLElement, string | undefined>): For
     // Its place counts only once the page is built.
     if (isCovered && !names.name && !names.id) return []
     // Half a text would be sent as if it were the whole one.
-    if (value.length + before.length > room) return []
-    room -= value.length + before.length
-    return [{ kind, index, ...names, value, before, isCovered, ...whyLeftOut(field) }]
+    const length = value.length + before.length + (html?.length ?? 0)
+    if (length > room) return []
+    room -= length
+    return [{ kind, index, ...names, value, html, before, isCovered, ...whyLeftOut(field) }]
   })
 }
 
@@ -228,12 +248,17 @@ export function restoreFormText(
     // What the person has entered since stands.
     if (readField(field) === kept.value || originals.has(field)) return false
     const before = contentOf(field)
-    // The page may bring back by itself what was written there, and more than that.
-    if (kind === 'editable' && kept.before !== before) return true
+    if (kind === 'editable') {
+      // The page may bring back by itself what was written there, and more than that.
+      if (before !== '' && before !== kept.before) broughtByPage.add(kept)
+      if (before !== kept.before) return true
+      // And then it is the person who has emptied it.
+      if (broughtByPage.has(kept) && navigator.userActivation.hasBeenActive) return false
+    }
     originals.set(field, before)
     if (isCovered) setByPage.add(field)
-    if (fillField(field, kept.value)) {
-      if (kind === 'editable') givenToEditors.set(field, kept.value)
+    if (fillField(field, kept)) {
+      if (kind === 'editable') givenToEditors.set(field, { kept, atMs: performance.now() })
       return false
     }
     originals.delete(field)
@@ -262,13 +287,22 @@ export function mayEmptyEditors(): boolean {
   return givenToEditors.size > 0 && !navigator.userActivation.hasBeenActive
 }
 
-/** Answers whether one had emptied itself. Each gets its text a second time only: some take none from others. */
-export function refillEditors(): boolean {
-  if (!mayEmptyEditors()) return false
-  const refilled = [...givenToEditors].filter(
-    ([field, value]) => contentOf(field) === originals.get(field) && fillField(field, value),
-  )
-  for (const [field] of refilled) givenToEditors.delete(field)
-  if (refilled.length > 0) tell()
-  return refilled.length > 0
+function isStillComing(field: HTMLElement): boolean {
+  return givenToEditors.has(field) && mayEmptyEditors() && contentOf(field) === originals.get(field)
+}
+
+/**
+ * What is to be given back once more: many editors empty themselves, or are made anew, before they are ready. A second time
+ * only, as some take nothing from others.
+ */
+export function takeBackLost(): readonly FormField[] {
+  const latestMs = performance.now() - editorSettlesMs
+  return [...givenToEditors].flatMap(([field, { kept, atMs }]) => {
+    const isLost = atMs < latestMs && (isStillComing(field) || (!field.isConnected && mayEmptyEditors()))
+    if (!isLost || givenTwice.has(kept)) return []
+    givenTwice.add(kept)
+    givenToEditors.delete(field)
+    originals.delete(field)
+    return [kept]
+  })
 }

@@ -11,14 +11,16 @@ import {
   noteRefilled,
   readFormText,
   readSentText,
-  refillEditors,
   restoreFormText,
+  takeBackLost,
 } from './form_text.ts'
 import { findReadLine } from './reading_place.ts'
 import { noteFieldsAfter, noteSetFields } from './set_fields.ts'
 
 /** How long a page may build itself up until it stays as it is. */
 const restoringMs = 15_000
+/** How long a press may take to open a field. */
+const openingMs = 3000
 
 const scrolled = new Set<Element>()
 /** What the window knows to have changed: nothing, something, or what was typed. */
@@ -46,6 +48,11 @@ export function noteTyped(): void {
 /** A page may take its time to enter what was chosen with a press. */
 export function noteActed(): void {
   noteFieldsAfter(noteTyped)
+  restoreAgain()
+}
+
+export function noteKeyboard({ target }: Event): void {
+  if (target === window) restoreAgain()
 }
 
 export function notePageShown({ target }: Event): void {
@@ -55,6 +62,8 @@ export function notePageShown({ target }: Event): void {
 /** What is still to be restored counts as if it were there. */
 let restoring: DocumentState = { scrollPlaces: [], fields: [] }
 let restoringEnd = new AbortController()
+/** For fields that a press opens, or that take a text only once the keyboard is there. */
+let restoreAgain = () => {}
 
 world.answer('documentState', (): DocumentState => {
   told = 'nothing'
@@ -128,7 +137,9 @@ world.answer('restoreDocumentState', (state) => {
   mayHoldText = true
   // The window asks only those frames that have told it of something, and would forget this one's text.
   if (window.top !== window) noteTyped()
-  const endsAt = performance.now() + restoringMs
+  let endsAt = performance.now() + restoringMs
+  let isLooking = true
+  const { href } = location
   const end = new AbortController()
   restoringEnd = end
   const stayHere = ({ isTrusted }: Event) => {
@@ -138,19 +149,28 @@ world.answer('restoreDocumentState', (state) => {
     addEventListener(type, stayHere, { capture: true, passive: true, signal: end.signal })
   }
   const restore = () => {
-    if (end.signal.aborted) return undefined
+    if (restoringEnd !== end) return
+    // Whoever has gone on to another conversation must not find the words for the last one there.
+    const isElsewhere = navigator.userActivation.hasBeenActive && location.href !== href
+    const wanted = isElsewhere ? [] : [...restoring.fields, ...takeBackLost()]
     const isMoving = mayEngineMove()
     restoring = {
       scrollPlaces: restoring.scrollPlaces.filter((place) => !scrollTo(place) || isMoving),
-      fields: restoreFormText(restoring.fields, { isBuilt: isBuilt(), isKnownToEngine }),
+      fields: restoreFormText(wanted, { isBuilt: isBuilt(), isKnownToEngine }),
     }
-    if (refillEditors()) noteTyped()
     const isDone = restoring.fields.length === 0 && restoring.scrollPlaces.length === 0 && !mayEmptyEditors()
+    isLooking = !isDone && performance.now() < endsAt
     // Not a timer: those stand still in a page without scripts of its own.
-    if (!isDone && performance.now() < endsAt) return requestAnimationFrame(restore)
+    if (isLooking) return void requestAnimationFrame(restore)
     // An error may stand where the form was: whoever goes there once more still wants the text.
     restoring = { scrollPlaces: [], fields: restoring.fields }
-    return end.abort()
+    end.abort()
+  }
+  restoreAgain = () => {
+    if (restoring.fields.length === 0) return
+    endsAt = Math.max(endsAt, performance.now() + openingMs)
+    if (!isLooking) requestAnimationFrame(restore)
+    isLooking = true
   }
   restore()
 })
