@@ -305,7 +305,7 @@ async function copyFramed(window: Page, page: Page): Promise<string> {
   return window.evaluate(() => navigator.clipboard.readText())
 }
 
-test('a document inside a page is read there, its links lead on in the tab, and a button opens it in the tab', async (t) => {
+test('a document inside a page is read there, a button opens it in the tab, and its links lead on there', async (t) => {
   const requests: string[] = []
   const file = pdfFile([{ lines: ['A framed paper'], link: '/next', size: [400, 130] }])
   const site = await startTestSite(t, {
@@ -324,6 +324,14 @@ test('a document inside a page is read there, its links lead on in the tab, and 
   await eventually(() => copyFramed(window, page), /A framed paper/)
   assert.deepEqual(requests, ['GET /paper.pdf'])
 
+  const viewer = await page.waitForFrame((each) => each.url().startsWith('chrome-extension:'))
+  await viewer.locator('::-p-aria([name="Download"][role="button"])').click()
+  await readingAt(window, 1)
+  await press(window, 'back')
+  await window.waitForSelector('.pdf-pages', { hidden: true })
+  await window.evaluate(() => navigator.clipboard.writeText(''))
+  await eventually(() => copyFramed(window, page), /A framed paper/)
+
   const pressLink = () => page.click('iframe', { offset: { x: 300, y: 147 } })
   await page.keyboard.down('Control')
   await pressLink()
@@ -332,11 +340,6 @@ test('a document inside a page is read there, its links lead on in the tab, and 
   assert.equal(await page.evaluate(() => document.visibilityState), 'visible')
   await pressLink()
   await eventually(() => page.url(), site.url('/next'))
-
-  await press(window, 'back')
-  const viewer = await page.waitForFrame((each) => each.url().startsWith('chrome-extension:'))
-  await viewer.locator('::-p-aria([name="Download"][role="button"])').click()
-  await readingAt(window, 1)
 })
 
 test('a document that a page has made can be read, inside the page and in its place', async (t) => {
