@@ -14,6 +14,7 @@ import { fileURLToPath } from 'node:url'
 import type { BuildOptions, Loader, Metafile, Plugin } from 'esbuild'
 // @ts-expect-error Every Node.js runs it, also one that knows no types.
 import { takeTurn } from './install_packages.mjs'
+import { inPlainLetters, plainLetters } from './plain_letters.ts'
 
 const project = fileURLToPath(new URL('..', import.meta.url))
 const folder = `${project}/.build/window`
@@ -82,7 +83,6 @@ const options = {
   splitting: true,
   format: 'esm',
   target: 'chrome140',
-  charset: 'utf8',
   jsx: 'automatic',
   sourcemap: true,
   minify: true,
@@ -91,7 +91,7 @@ const options = {
   loader: assetLoaders,
   logLevel: 'warning',
   metafile: true,
-  plugins: [reactOnce],
+  plugins: [reactOnce, plainLetters],
 } satisfies BuildOptions
 
 /** It shares no file with the window: such a file may need a document, and a worker has none. */
@@ -125,7 +125,7 @@ function copyPdfLibrary(): void {
   for (const name of ['cmaps', 'standard_fonts', 'wasm', 'iccs'])
     cpSync(`${library}/${name}`, join(folder, 'pdf', name), { recursive: true })
   const worker = readFileSync(`${library}/build/pdf.worker.min.mjs`, 'utf8')
-  writeFileSync(join(folder, 'pdf/worker.js'), keepHyphens(worker))
+  writeFileSync(join(folder, 'pdf/worker.js'), inPlainLetters(keepHyphens(worker)))
 }
 
 /**
@@ -147,6 +147,7 @@ const sources = [
   'scripts/join_first_parts.ts',
   'scripts/licences.ts',
   'scripts/page_scripts.ts',
+  'scripts/plain_letters.ts',
 ]
 
 /**

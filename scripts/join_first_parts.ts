@@ -10,7 +10,6 @@ const inPlace = {
   allowOverwrite: true,
   bundle: true,
   format: 'esm',
-  charset: 'utf8',
   minify: true,
   sourcemap: true,
 } satisfies BuildOptions

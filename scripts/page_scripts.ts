@@ -2,6 +2,7 @@ import { existsSync, globSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { BuildOptions } from 'esbuild'
+import { plainLetters } from './plain_letters.ts'
 
 const sources = fileURLToPath(new URL('../engine/page_scripts', import.meta.url))
 const outdir = fileURLToPath(new URL('../.build/page_scripts', import.meta.url))
@@ -39,7 +40,7 @@ export const pageScripts: BuildOptions = {
   format: 'iife',
   target: 'chrome140',
   minify: true,
-  charset: 'utf8',
+  plugins: [plainLetters],
   legalComments: 'none',
   logLevel: 'warning',
 }

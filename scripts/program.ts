@@ -74,7 +74,9 @@ async function buildProgram(): Promise<void> {
     if (!(path.replaceAll('\\', '/') in metafile.outputs) && statSync(join(project, path)).mtimeMs < old)
       rmSync(join(project, path))
   const sources = Object.keys(metafile.inputs).filter((path) => !path.startsWith('node_modules/'))
-  const states = [...sources, 'package-lock.json', 'scripts/program.ts'].map((path) => [path, stateOf(path)])
+  const states = [...sources, 'package-lock.json', 'scripts/plain_letters.ts', 'scripts/program.ts'].map(
+    (path) => [path, stateOf(path)],
+  )
   // What has changed meanwhile is built the next time.
   if (sources.every((path) => statSync(join(project, path)).mtimeMs < beganAtMs))
     writeFileSync(stamp, JSON.stringify(Object.fromEntries(states)))
@@ -83,7 +85,8 @@ async function buildProgram(): Promise<void> {
 /** What lies beside a source is still found there; only the core itself lies beside the host now. */
 const placesOfSources: Plugin = {
   name: 'places of sources',
-  setup({ onLoad }) {
+  async setup({ onLoad }) {
+    const { inPlainLetters } = await import('./plain_letters.ts')
     onLoad({ filter: /\.ts$/ }, async ({ path }) => {
       const place = relative(folder, path).replaceAll('\\', '/')
       const contents = (await readFile(path, 'utf8')).replace(
@@ -93,7 +96,7 @@ const placesOfSources: Plugin = {
             ? "new URL('core.js', import.meta.url"
             : `${start}new URL('${place}', import.meta.url)`,
       )
-      return { contents, loader: 'ts' }
+      return { contents: inPlainLetters(contents), loader: 'ts' }
     })
   },
 }
