@@ -13,7 +13,7 @@ interface PrintedPdf {
   readonly entries: readonly FormEntry[]
 }
 
-/** The engine's own viewer stays black in our pages, so its pages are printed as pictures. */
+/** As pictures of its pages. */
 export function printPdf({ file, title, password = '', entries }: PrintedPdf): Promise<void> {
   return printWritten(title, async ({ lifetime, end, run }) => {
     const found = await findPdfFile(file)
