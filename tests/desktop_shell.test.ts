@@ -211,6 +211,59 @@ test('keys mean the page over the tabs: it closes, and makes way for a tab that 
   assert.equal(await window.$('[data-private="true"] [role="menu"]'), null)
 })
 
+test('a key of the browser leads where it says, whatever lies over the page, and half a question to the assistant stays', async (t) => {
+  const site = await startTestSite(t, { '/': '<input autofocus>' })
+  const [chat, find] = ['notebook-chat-input-field', 'browser-page-find-input']
+  const settings = `${shownAs('browser-settings')}, ${shownAs('browser-settings-panel')}`
+  for (const [width, address] of [
+    [430, 'browser-address-bar-editable'],
+    [1280, 'browser-desktop-address-field'],
+  ] as const) {
+    const { window, chromium } = await sharedBrowser(t, {
+      size: { width, height: 900 },
+      urls: [site.url('/')],
+    })
+    const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
+    await drawn(page)
+    const pageHasKeyboard = () => eventually(() => page.evaluate('document.hasFocus()'), true)
+    const press = (keys: string) => pressKey(window, keys)
+    const openSettings = async () => {
+      await press('Alt+f')
+      await window.locator(shownAs('settings')).click()
+    }
+    await pageHasKeyboard()
+    for (const [open, over, key, field] of [
+      [() => press('Control+j'), shownAs(chat), 'Control+l', address],
+      [() => press('Control+j'), shownAs(chat), 'Control+t', address],
+      [() => press('Alt+f'), '[role="menu"]', 'Control+f', find],
+      [openSettings, settings, 'Control+t', address],
+      [() => press('Control+l'), `${shownAs(address)}:focus`, 'Control+f', find],
+    ] as const) {
+      await open()
+      await window.waitForSelector(over)
+      if (over === shownAs(chat)) await window.type(over, 'half ')
+      await press(key)
+      await window.keyboard.type('abc')
+      await window.waitForFunction(
+        (selector) => document.querySelector<HTMLInputElement>(`${selector}:focus`)?.value === 'abc',
+        {},
+        shownAs(field),
+      )
+      await press(key === 'Control+t' ? 'Control+w' : 'Escape')
+      await pageHasKeyboard()
+    }
+    await press('Control+j')
+    await window.waitForSelector(shownAs(chat))
+    assert.equal(
+      await window.$eval(shownAs(chat), (input) => (input as HTMLInputElement).value),
+      'half half ',
+    )
+    await window.$eval(shownAs(chat), (input) => (input as HTMLInputElement).select())
+    await window.keyboard.press('Backspace')
+    await press('Control+j')
+  }
+})
+
 test('a tab group is created and renamed in the side bar, and is there after a restart', async (t) => {
   const profile = newProfile()
   const first = await openTestBrowser(t, { profile })

@@ -44,7 +44,8 @@ export async function afterQuestions(place: QuestionPlace | undefined): Promise<
 }
 
 async function show(place: QuestionPlace | undefined, title: string, children: ReactNode): Promise<boolean> {
-  if (!place) return (await showGlassSheet<boolean>(() => ({ title, children }))) === true
+  if (!place)
+    return (await showGlassSheet<boolean>(() => ({ title, children }), { holdsKeys: true })) === true
   const { holder, page } = place
   // The page may go on to another document meanwhile: the file is the person's all the same.
   const question = new PageQuestion(holder, page, {

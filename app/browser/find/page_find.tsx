@@ -1,6 +1,6 @@
 /** Find in page: the bar over the page, its keys and its entry in the menu. */
 import { FileSearch } from 'lucide-react'
-import { dismissGlassModal, glassModalStack } from '../../design/overlays/overlay_stack.ts'
+import { glassModalStack } from '../../design/overlays/overlay_stack.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { logError } from '../../telemetry/app_logger.ts'
@@ -16,7 +16,7 @@ import { browserPageFindProvider, browserPageFindService } from './page_find_ser
 
 /** For the tab in front. Once it is open, the field has the keyboard again. */
 function openPageFind(): void {
-  addressEditor.endEditing()
+  addressEditor.giveWay()
   if (!browserPageFindService.isActive) bottomBar.settle('minimized', 'instant')
   browserPageFindService
     .present()
@@ -30,11 +30,8 @@ function closePageFind(): void {
 
 /** The bar lies below whatever is open, such as a chat, and would not get the keyboard. */
 function findByKey(): void {
-  const open = glassModalStack.entries.filter(({ closing }) => !closing)
-  const isHeld = open.some(({ holdsKeys }) => holdsKeys)
-  if (isHeld || (open.length > 0 && !store.get(presentationProvider).find)) return
-  for (const { id } of open) dismissGlassModal(id)
-  openPageFind()
+  if (glassModalStack.top && !store.get(presentationProvider).find) return
+  if (glassModalStack.makeWay()) openPageFind()
 }
 
 const step = (forward: boolean) => () =>

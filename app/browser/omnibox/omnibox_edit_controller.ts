@@ -231,11 +231,19 @@ export class OmniboxEditController {
 
   /** The old address comes back. */
   endEditing(): void {
+    if (this.giveWay()) this.#options.onLeft?.()
+  }
+
+  /**
+   * The same for what takes the keyboard at once: a page that got it in between would have it in the end. Answers whether
+   * somebody was editing.
+   */
+  giveWay(): boolean {
     // As long as a page has the keyboard, the field may have been focused and not know it yet.
-    if (!this.isEditing && document.activeElement !== this.#field) return
+    if (!this.isEditing && document.activeElement !== this.#field) return false
     this.leaveEditMode()
     this.#giveUpFocus()
-    this.#options.onLeft?.()
+    return true
   }
 
   /** What was typed stays: it is on its way, and the keyboard goes with it. */

@@ -1,4 +1,5 @@
-import { dismissGlassModal } from '../../design/overlays/overlay_stack.ts'
+import { closeWithoutGivingBack } from '../../design/overlays/layer_focus.ts'
+import { dismissGlassModal, glassModalStack, isGlassModalOpen } from '../../design/overlays/overlay_stack.ts'
 import { store } from '../../platform/store.ts'
 import { desktopPanels, openDesktopPanel } from '../chrome/desktop_panels.ts'
 import { workspaceDestinationProvider } from '../scene/scene_state.ts'
@@ -28,6 +29,7 @@ desktopPanels.add(spotlightId, {
 
 /** A field in the middle of the window that searches everything. A phone has only the one in its bar. */
 export function toggleSpotlight(): void {
+  if (!isGlassModalOpen(spotlightId) && !closeWithoutGivingBack(() => glassModalStack.makeWay())) return
   editor.setCommittedText('')
   if (!openDesktopPanel(spotlightId)) addressEditor.placeCaretAtEnd()
 }

@@ -24,7 +24,7 @@ export function openHistoryPage(): Promise<void> {
 async function open(segment: SavedSegment, folderId?: string): Promise<void> {
   if (!store.get(desktopLayoutProvider)) return showSavedPage(segment, folderId)
   const window = store.get(activeWindowProvider)
-  if (!window) return
+  if (!window || !glassModalStack.makeWay()) return
   const host = segment === 'bookmark' ? 'bookmarks' : 'history'
   const known = window.tabIds.map(findTab).find((tab) => {
     const url = tab && URL.parse(shownUrl(tab.state))

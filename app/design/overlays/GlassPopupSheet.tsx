@@ -26,6 +26,8 @@ interface GlassPopupSheetProps {
   readonly backgroundGradient?: string | undefined
   /** Leaves the screen behind it as it is, for somebody who watches there what the sheet changes. */
   readonly dimsBehind?: boolean
+  /** What is typed in it is there again when it is opened the next time. */
+  readonly keepsText?: boolean
   readonly children: ReactNode
 }
 
@@ -42,6 +44,7 @@ export function GlassPopupSheet({
   dragToDismiss = true,
   backgroundGradient,
   dimsBehind = true,
+  keepsText = false,
   children,
 }: GlassPopupSheetProps) {
   const modal = useGlassModal()
@@ -107,6 +110,7 @@ export function GlassPopupSheet({
           ref={card}
           className={styles.card}
           style={{ backgroundImage: backgroundGradient }}
+          onInput={({ target }) => !keepsText && isText(target) && modal.holdKeys()}
         >
           <header className={styles.header} data-has={title ? 'title' : closeButton ? 'button' : undefined}>
             {closeButton}
@@ -124,9 +128,12 @@ export function GlassPopupSheet({
   )
 }
 
+function isText(field: EventTarget): boolean {
+  return field instanceof HTMLElement && field.matches('textarea, input:is([type="text"], :not([type]))')
+}
+
 /** How an overlay looks that holds a sheet. */
 export const sheetLook = {
-  holdsKeys: true,
   presentation: 'fullScreen',
   barrierColour: 'transparent',
 } as const

@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { store } from '../../platform/store.ts'
 import type { GlassModalStack } from './overlay_stack.ts'
 
@@ -7,6 +8,21 @@ const abandoned = new WeakSet<Element>()
 /** What it was focused for is over: no layer that closes gives the focus back to it. */
 export function abandonFocus(element: Element): void {
   abandoned.add(element)
+}
+
+let isFocusTaken = false
+
+/**
+ * Runs what closes the layers over a screen, for something that takes the keyboard right afterwards. A page that got it
+ * back for a moment would have it in the end: the engine is late to bring it there.
+ */
+export function closeWithoutGivingBack<Result>(close: () => Result): Result {
+  isFocusTaken = true
+  try {
+    return flushSync(close)
+  } finally {
+    isFocusTaken = false
+  }
 }
 
 /** Where the focus was in each layer when another one covered it. */
@@ -33,6 +49,7 @@ export class FocusMemory {
   giveBack(layer: object, box: HTMLElement | null): boolean {
     const element = this.#remembered.get(layer)
     this.#remembered.delete(layer)
+    if (isFocusTaken) return false
     if (box?.contains(document.activeElement)) return true
     if (!(element instanceof HTMLElement) || element === document.body || abandoned.has(element)) return false
     element.focus({ preventScroll: true })

@@ -89,6 +89,21 @@ test('pages make way with all that lies on them, but not over a question or what
   assert.equal(summary().open, 'chat')
 })
 
+test('everything makes way for the screen below, except for a question, and a form once somebody types in it', (context) => {
+  const { stack, open, summary } = testStack(context)
+  const waysMade = () => [stack.makeWay(), summary().open]
+  open('form', { presentation: 'fullScreen' })
+  open('menu', { presentation: 'fullScreen' })
+  assert.deepEqual(waysMade(), [true, ''])
+  open('form', { presentation: 'fullScreen' })
+  stack.entries[0]?.content.holdKeys()
+  open('menu', { presentation: 'fullScreen' })
+  assert.deepEqual(waysMade(), [false, 'form'])
+  stack.dismiss('form')
+  open('question')
+  assert.deepEqual(waysMade(), [false, 'question'])
+})
+
 test('the first close decides the result, and it comes when the overlay has gone', async (context) => {
   const { stack, open, pass, summary } = testStack(context)
   open('question')

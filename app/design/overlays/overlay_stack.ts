@@ -34,7 +34,7 @@ export interface OverlayRequest<Result> {
   readonly dismissible?: boolean
   /** Lies above all toasts, also those that come while it is open. */
   readonly isMenu?: boolean
-  /** Whether the keys of the browser do nothing while it is on top, as for all that asks something. */
+  /** Whether the keys of the browser do nothing while it is on top, as for every question. All else makes way for them. */
   readonly holdsKeys?: boolean
   /** It only explains something: a key of the browser ends it, and means the screen below. */
   readonly isHint?: boolean
@@ -74,6 +74,8 @@ export interface GlassModalContent<Result = unknown> {
   readonly leave: (result?: Result, reason?: GlassModalDismissReason) => () => void
   /** Runs on Back in place of closing, the latest one first. Returns its removal. */
   readonly registerBackHandler: (handler: () => void, options?: BackHandlerOptions) => () => void
+  /** From now on it has something to lose. */
+  readonly holdKeys: () => void
 }
 
 export interface BackHandlerOptions {
@@ -113,7 +115,7 @@ export class GlassModalStack {
   present<Result>(request: OverlayRequest<Result>): Promise<GlassModalResult<Result>> {
     const { id = {}, presentation = 'centered', dismissible = true } = request
     const { render, barrierColour = 'rgb(0 0 0 / 45%)', isMenu = false, isHint = false } = request
-    const { holdsKeys = presentation === 'centered' || presentation === 'framedPage' } = request
+    const { holdsKeys = presentation === 'centered' } = request
     const look = {
       render: render as GlassModalEntry['render'],
       presentation,
@@ -182,26 +184,35 @@ export class GlassModalStack {
     return true
   }
 
+  /** Also one in a frame: nobody looks at the screen below. */
   get hasPage(): boolean {
-    return isHiddenBelow(this.entries)
+    return this.#open.some(({ presentation }) => isPage(presentation) || presentation === 'framedPage')
   }
 
   /** Pages, and what lies on them, make way for the screen below. What has to be answered first stays. */
   leavePages(): void {
-    const open = this.entries.filter(({ closing }) => !closing)
-    const lowest = open.findIndex(({ presentation }) => isPage(presentation))
-    if (lowest < 0) return
-    for (const { id, holdsKeys, backHandlers } of open.slice(lowest).reverse()) {
+    const lowest = this.#open.findIndex(({ presentation }) => isPage(presentation))
+    if (lowest >= 0) this.makeWay(lowest)
+  }
+
+  /** Everything leaves the screen below, from the top one on. Answers whether nothing had to be answered first. */
+  makeWay(lowest = 0): boolean {
+    for (const { id, holdsKeys, backHandlers } of this.#open.slice(lowest).reverse()) {
       const question = backHandlers.findLast(({ asksFirst }) => asksFirst)
       question?.run()
-      if (question || holdsKeys) return
+      if (question || holdsKeys) return false
       this.close(id)
     }
+    return true
   }
 
   /** The person is to see what has happened on the screen below. */
   closeAll(): void {
     for (const { id } of [...this.entries].reverse()) this.close(id)
+  }
+
+  get #open(): readonly GlassModalEntry[] {
+    return this.entries.filter(({ closing }) => !closing)
   }
 
   #contentOf(id: unknown): GlassModalContent<never> {
@@ -222,6 +233,10 @@ export class GlassModalStack {
           const index = handlers.lastIndexOf(handler)
           if (index >= 0) handlers.splice(index, 1)
         }
+      },
+      holdKeys: () => {
+        const entry = this.#find(id)
+        if (entry && !entry.holdsKeys) this.#replace(entry, { ...entry, holdsKeys: true })
       },
     }
   }

@@ -7,7 +7,8 @@ import {
 } from '../overlays/overlay_stack.ts'
 import { pageBarrierColour, presentPage, pushPage } from './pages.ts'
 
-interface FramedPageOptions extends Pick<OverlayRequest<never>, 'onPressBeside' | 'barrierColour'> {
+interface FramedPageOptions
+  extends Pick<OverlayRequest<never>, 'onPressBeside' | 'barrierColour' | 'holdsKeys'> {
   readonly id: string
   /** Whether there is room for a frame now. */
   readonly hasRoom: () => boolean
@@ -19,7 +20,7 @@ interface FramedPageOptions extends Pick<OverlayRequest<never>, 'onPressBeside' 
  */
 export async function pushFramedPage<Result = void>(
   render: (modal: GlassModalContent<Result>, isFramed: boolean) => ReactNode,
-  { id, hasRoom, onPressBeside, barrierColour = 'rgb(0 0 0 / 30%)' }: FramedPageOptions,
+  { id, hasRoom, onPressBeside, holdsKeys = false, barrierColour = 'rgb(0 0 0 / 30%)' }: FramedPageOptions,
 ): Promise<Result | undefined> {
   let isFramed = hasRoom()
   const request = (): OverlayRequest<Result> => ({
@@ -28,6 +29,7 @@ export async function pushFramedPage<Result = void>(
     presentation: isFramed ? 'framedPage' : 'page',
     barrierColour: isFramed ? barrierColour : pageBarrierColour,
     onPressBeside,
+    holdsKeys: isFramed && holdsKeys,
   })
   const follow = () =>
     // The window's layout follows its size only after this event, in the same frame.
@@ -48,7 +50,7 @@ export async function pushFramedPage<Result = void>(
 
 /**
  * Opens a page that a panel leads to: in a frame like the panel's, so that it doesn't take the whole window. What was
- * typed there isn't lost by a press beside it.
+ * typed there isn't lost by a press beside it, nor by a key.
  */
 export function pushPageOfPanel<Result = void>(
   render: () => ReactNode,
@@ -64,6 +66,7 @@ export function pushPageOfPanel<Result = void>(
     id: crypto.randomUUID(),
     hasRoom,
     onPressBeside: () => {},
+    holdsKeys: true,
     // The panel has dimmed the window already.
     barrierColour: 'rgb(0 0 0 / 15%)',
   })

@@ -14,11 +14,11 @@ export function toggleQuickQaSheet(): void {
       () => ({
         label: 'Vexlan AI',
         scrollable: false,
+        keepsText: true,
         backgroundGradient: 'linear-gradient(var(--chat-background), var(--chat-background))',
         children: <SheetContent />,
       }),
-      // The key that has opened it closes it.
-      { id: sheetId, holdsKeys: false },
+      { id: sheetId },
     )
 }
 

@@ -4,11 +4,13 @@ import type { KeyReport, PointerReport } from '../../../../protocol/page_reports
 import {
   isRepeated,
   leadsToField,
+  leadsToTab,
   type WindowCommand,
   windowCommandOf,
   windowCommands,
 } from '../../../../protocol/window_keys.ts'
 import { dispatchBack } from '../../../design/overlays/back_dispatcher.ts'
+import { closeWithoutGivingBack } from '../../../design/overlays/layer_focus.ts'
 import { dismissGlassModal, glassModalStack } from '../../../design/overlays/overlay_stack.ts'
 import { whenIdleAfterFirstPage } from '../../../platform/first_page.ts'
 import { callHost, serveHost } from '../../../platform/host_channels.ts'
@@ -32,13 +34,10 @@ export function onWindowCommand(command: WindowCommand, run: Run): () => void {
   return () => void runs.splice(runs.lastIndexOf(run), 1)
 }
 
-/** They mean the tab in front, its page or the bars around it. */
-const ofTabInFront: ReadonlySet<WindowCommand> = new Set([
+/** They mean the page in front, as it is seen. */
+const ofPageInFront: ReadonlySet<WindowCommand> = new Set([
   'reload',
   'reloadFromOrigin',
-  'editAddress',
-  'openSpotlight',
-  'goHome',
   'zoomIn',
   'zoomOut',
   'resetZoom',
@@ -52,24 +51,55 @@ const ofTabInFront: ReadonlySet<WindowCommand> = new Set([
   'openMenu',
 ])
 
+/** Besides those that lead to another tab: whoever presses them wants to see the workspace. */
+const leadingToWorkspace: ReadonlySet<WindowCommand> = new Set([
+  'editAddress',
+  'goHome',
+  'newTab',
+  'newWindow',
+  'newPrivateTab',
+])
+
+/** They do it by themselves. */
+const endingMenus: ReadonlySet<WindowCommand> = new Set([
+  'closeTab',
+  'openMenu',
+  'openSpotlight',
+  'findInPage',
+  'findNext',
+  'findPrevious',
+])
+
 /**
- * As if its key had been pressed. Under a question nothing changes until it is answered, and whatever lies over the
- * workspace is what the key that closes a tab means: nobody wants to lose the tab behind it.
+ * As if its key had been pressed. Whatever lies over the workspace is what the key that closes a tab means, and makes way
+ * for a key that leads to the tabs; other keys change nothing that a page over the workspace hides. Under a question none
+ * does anything until it is answered.
  */
 export function runWindowCommand(command: WindowCommand): void {
   const run = takers.get(command)?.at(-1)
-  if (run) endHint()
+  if (!run || run === ignore) return
+  endHint()
+  const isLeading = leadsToTab(command) || leadingToWorkspace.has(command)
+  if (!isLeading && !endingMenus.has(command)) endMenu()
   const { top, hasPage } = glassModalStack
-  if (top?.holdsKeys || (hasPage && ofTabInFront.has(command))) return
+  if (top?.holdsKeys || (hasPage && ofPageInFront.has(command))) return
   if (top && command === 'closeTab') return void dispatchBack('step')
-  if (run && leadsToField(command)) expectField()
-  if (run) Promise.try(run).catch((error) => logError('window_key_failed', error, 'WindowKeys'))
+  if (top && isLeading && !closeWithoutGivingBack(() => glassModalStack.makeWay())) return
+  if (leadsToField(command)) expectField()
+  Promise.try(run).catch((error) => logError('window_key_failed', error, 'WindowKeys'))
 }
+
+function ignore(): void {}
 
 /** What it lies over takes the keyboard again only once it has gone. */
 function endHint(): void {
   const { top } = glassModalStack
   if (top?.isHint) flushSync(() => dismissGlassModal(top.id))
+}
+
+function endMenu(): void {
+  const { top } = glassModalStack
+  if (top?.isMenu) flushSync(() => dismissGlassModal(top.id))
 }
 
 const isMac = navigator.platform.startsWith('Mac')
@@ -153,13 +183,19 @@ export function takeWindowKeys(own: OwnKeys): () => void {
 
 /** For the cards of all tabs: the same, but only for the keys that mean the one in front. */
 export function takeKeysOfPage(own: OwnKeys): () => void {
-  const ofPage = new Set<WindowCommand>([...ofTabInFront, 'savePage'])
+  const ofPage = new Set<WindowCommand>([
+    ...ofPageInFront,
+    'editAddress',
+    'openSpotlight',
+    'goHome',
+    'savePage',
+  ])
   ofPage.delete('bookmarkAllTabs')
   return takeKeys(ofPage, own)
 }
 
 function takeKeys(commands: ReadonlySet<WindowCommand>, own: OwnKeys): () => void {
-  const releases = [...commands].map((command) => onWindowCommand(command, own[command] ?? (() => {})))
+  const releases = [...commands].map((command) => onWindowCommand(command, own[command] ?? ignore))
   return () => {
     for (const release of releases) release()
   }
