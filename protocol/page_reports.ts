@@ -31,6 +31,8 @@ export interface PageReports {
   readonly keyboardLost: null
   /** A film, or one of the buttons on it. Told until the browser has found those. */
   readonly mediaHasKeyboard: null
+  /** Whether the list of a field is open, or its calendar. */
+  readonly listOpen: boolean
   /** The key is down that makes the wheel mean the size of the page. */
   readonly zoomKey: null
   /** The wheel has turned with it, and the page has no use of its own for that. */

@@ -144,6 +144,18 @@ test('whoever has pressed a button on a film still has the keys of the browser',
   }, site.url('/'))
 })
 
+test('while a list of the page is open, the key that closes the tab leaves the window', async (t) => {
+  const site = await startTestSite(t, { '/': 'page', '/list': '<select><option>one<option>two</select>' })
+  await shared.load(site.url('/'))
+  await openTab(site.url('/list'))
+  const page = await shared.page(site.url('/list'))
+  await drawn(page)
+  await page.click('select')
+  await eventually(() => page.$('select:open').then(Boolean), true)
+  await press('Control+F4')
+  await tabsBecome(site.origin, '[/]')
+})
+
 test('each site has a size of its own, and the window keeps its one', async (t) => {
   const html = '<meta name="viewport" content="width=device-width">'
   const site = await startTestSite(t, { '/': html, '/next': html })

@@ -29,6 +29,7 @@ import { reportKey } from './reporter/keys.ts'
 import { dropLongSteps } from './reporter/long_steps.ts'
 import { handOverDocument } from './reporter/made_documents.ts'
 import { noteMediaWithKeyboard } from './reporter/media_controls.ts'
+import { noteOpenList } from './reporter/open_list.ts'
 import { reportPinch } from './reporter/pinch.ts'
 import { reportArrival, reportMouse, reportTouch } from './reporter/pointers.ts'
 import { keepReadingPlace, noteReadingPlace } from './reporter/reading_place.ts'
@@ -158,6 +159,7 @@ listenToPerson({
 listenToPerson({ keydown: reportZoomKey })
 listenToPerson({ keydown: reportKey, keyup: noteKeyUp }, { capture: true })
 listenToPerson({ focusin: noteMediaWithKeyboard, blur: noteKeyboardLost })
+listenToPerson({ mousedown: noteOpenList, keydown: noteOpenList, click: noteOpenList })
 listenToPerson({ blur: reportKeyboardLost, pointerdown: forgetLostField, keydown: forgetLostField })
 listenToPerson({ contextmenu: noteContextMenu }, { capture: true })
 listenToPerson({ contextmenu: reportContextMenu, dragstart: preferMenuToDrag }, {})

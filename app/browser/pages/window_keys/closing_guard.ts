@@ -10,17 +10,31 @@ import { runWindowCommand } from './window_keys.ts'
 
 /** They may keep the key that closes a tab from us, and the engine takes it for our whole window then. */
 const pagesThatMayKeepKeys = new WeakSet<VexlanWebViewController>()
+/** So does a list of a page while it is open. A press on the window's button closes it before. */
+const pagesWithOpenList = new WeakSet<VexlanWebViewController>()
+let mayBeKey = false
 
 addTabPageService(() => ({
   onWebViewCreated(view) {
     view.onPageMessage('listenersErased', () => void pagesThatMayKeepKeys.add(view))
+    view.onPageMessage('listOpen', (isOpen) => {
+      if (isOpen) pagesWithOpenList.add(view)
+      else pagesWithOpenList.delete(view)
+    })
   },
-  onPageCommitVisible: (view) => void pagesThatMayKeepKeys.delete(view),
+  onPageCommitVisible(view) {
+    pagesThatMayKeepKeys.delete(view)
+    pagesWithOpenList.delete(view)
+  },
 }))
 
 // Pages take a moment to say whether they hold something unsaved, our own changes to be stored, and the host to find out
 // whether it was the person. This event waits for nobody.
-addEventListener('beforeunload', (event) => event.preventDefault())
+addEventListener('beforeunload', (event) => {
+  event.preventDefault()
+  const page = tabInFront()?.page
+  mayBeKey = !!page?.hasKeyboard && (pagesThatMayKeepKeys.has(page) || pagesWithOpenList.has(page))
+})
 
 serveHost(closingWindow.onKept, () => {
   closeWindow().catch((error) => logError('window_not_closed', error, 'WindowKeys'))
@@ -28,10 +42,9 @@ serveHost(closingWindow.onKept, () => {
 
 async function closeWindow(): Promise<void> {
   const front = tabInFront()
-  const page = front?.page
   // The engine does not say whether a key closes the window or its own button. Where it may be a key, only the tab
   // closes, and the button needs a second press.
-  if (page?.hasKeyboard && pagesThatMayKeepKeys.has(page)) return runWindowCommand('closeTab')
+  if (mayBeKey) return runWindowCommand('closeTab')
   const tabIds = allOpenTabs().map(({ id }) => id)
   const kept = await tabsKept(tabIds, { comeBack: true })
   if (kept[0] === undefined) return callHost(closingWindow.close)
