@@ -1,7 +1,8 @@
 import { X } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { GlassActionButton } from '../buttons/GlassActionButton.tsx'
+import { useGlassModal } from '../overlays/glass_modal_scope.ts'
 import { useDismissEnclosingSheet } from '../overlays/sheet_scope.ts'
 import { Phrase } from '../pieces/Phrase.tsx'
 import styles from './QuestionSheet.module.css'
@@ -32,6 +33,8 @@ export function QuestionSheet({
   ...key
 }: QuestionSheetProps) {
   const dismiss = useDismissEnclosingSheet()
+  const { holdKeys } = useGlassModal()
+  useEffect(holdKeys, [holdKeys])
   const cancel = () => void dismiss()
   const cancelLabel = currentTranslations().dialog.cancel
   return (

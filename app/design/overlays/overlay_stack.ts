@@ -74,7 +74,7 @@ export interface GlassModalContent<Result = unknown> {
   readonly leave: (result?: Result, reason?: GlassModalDismissReason) => () => void
   /** Runs on Back in place of closing, the latest one first. Returns its removal. */
   readonly registerBackHandler: (handler: () => void, options?: BackHandlerOptions) => () => void
-  /** From now on it has something to lose. */
+  /** From now on it asks something, or has something to lose. */
   readonly holdKeys: () => void
 }
 
