@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { test } from 'node:test'
-import type { Page, Target } from 'puppeteer-core'
+import type { Page } from 'puppeteer-core'
 import type { Browser } from '../host/browser.ts'
 import { eventually } from './eventually.ts'
 import { pdfFile } from './pdf_file.ts'
@@ -449,6 +449,14 @@ test('a saved document opens here where the system has no program for it', async
   await readingAt(window, 1)
 })
 
+/** What is printed, once it is whole. */
+async function paperOf({ chromium }: Browser): Promise<Page> {
+  const target = await chromium.waitForTarget((each) => each.url().startsWith('data:text/html'))
+  const paper = await target.asPage()
+  await paper.waitForFunction(() => document.title !== '')
+  return paper
+}
+
 test('lines are copied as they stand, links lead on in the tab, and the menu has what fits a document', async (t) => {
   const file = pdfFile([
     { lines: ['Linked', 'Hands-on line', '入\u2ed4文字'], link: '/next' },
@@ -490,13 +498,10 @@ test('lines are copied as they stand, links lead on in the tab, and the menu has
   await eventually(saved, 2)
   await press(window, 'browser-desktop-share')
   await eventually(saved, 3)
-  // Without a display the engine asks nobody how to print; it gets as far as having all pages.
+  // Without a display the engine asks nobody how to print; it gets as far as having opened the document for that.
   await pressKey(window, 'Control+p')
-  const isPaper = (target: Target) => target.url().startsWith('data:text/html')
-  const paper = await (await browser.chromium.waitForTarget(isPaper)).asPage()
-  await paper.waitForFunction(() => document.title !== '')
-  const widths = await paper.evaluate(() => [...document.images].map((image) => image.naturalWidth))
-  assert.deepEqual(widths, [1700, 834])
+  const paper = await paperOf(browser)
+  assert.equal(await paper.$eval('embed', ({ dataset }) => dataset.state), 'success')
   await drawn(window)
   // On its words, which can be selected too.
   const link = await middleOf(window, 'Linked')
@@ -574,6 +579,11 @@ test('a document that does not come says why, and one with a password asks for i
     if (answer) await says(answer)
   }
   await window.waitForSelector('.pdf-pages .textLayer ::-p-text(Behind a password)')
+  // The engine would ask for the password again, where nobody sees it.
+  await pressKey(window, 'Control+p')
+  const paper = await paperOf(browser)
+  const widths = await paper.evaluate(() => [...document.images].map((image) => image.naturalWidth))
+  assert.deepEqual(widths, [1700])
 
   const local = new URL('pdf_viewer.test.ts', import.meta.url)
   for (const [source, answer] of [

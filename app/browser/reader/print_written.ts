@@ -11,8 +11,11 @@ export interface PrintedPage {
   readonly lifetime: AbortSignal
   /** Nothing is printed. */
   end(): void
-  /** Runs a function there, which knows nothing but what it is given. */
-  run<Values extends readonly unknown[]>(work: (...values: Values) => void, ...values: Values): Promise<void>
+  /** Runs a function there, which knows nothing but what it is given, and answers what it gives. */
+  run<Values extends readonly unknown[], Given>(
+    work: (...values: Values) => Given,
+    ...values: Values
+  ): Promise<Given | undefined>
 }
 
 /** There until the person has answered: the engine draws what they choose from it. */
@@ -42,8 +45,9 @@ export async function printWritten(
   }
   closeLast = close
   const run: PrintedPage['run'] = async (work, ...values) => {
-    if (ending.signal.aborted) return
-    await page.executeScript({ code: `(${work})(...${JSON.stringify(values)}); 0` })
+    if (ending.signal.aborted) return undefined
+    const [given] = await page.executeScript({ code: `(${work})(...${JSON.stringify(values)})` })
+    return (given ?? undefined) as ReturnType<typeof work> | undefined
   }
   try {
     pageLayer.place(page, { left: 0, top: 0, width: 600, height: 600, order: -1, isUnseen: true })
@@ -63,10 +67,12 @@ export async function printWritten(
   }
 }
 
-/** A file that is printed to is called after the page. */
+/** A file that is printed to is called after the page. What lies on it may print itself. */
 function printWhenDecoded(title: string): void {
   document.title = title
-  void Promise.allSettled([...document.images].map((image) => image.decode())).then(() => print())
+  void Promise.allSettled([...document.images].map((image) => image.decode())).then(() => {
+    if (dispatchEvent(new Event('print', { cancelable: true }))) print()
+  })
 }
 
 /** The question has the keyboard for as long as it is there. */

@@ -3,6 +3,7 @@
  * and Chromium's own `chrome.tabs` there could close our window or end the browser.
  */
 import { engineNamespaces } from '../../../protocol/extension_api.ts'
+import { limitDocumentViewer } from './limit_document_viewer.ts'
 import { replaceForGood } from './replace.ts'
 
 type Members = Record<string, unknown>
@@ -64,13 +65,15 @@ function askOnlyForFrame(): void {
 const isInWindow = [...location.ancestorOrigins].at(-1)?.startsWith('isolated-app:')
 if (isInWindow) askOnlyForFrame()
 
-const extension = (world.chrome as { readonly runtime?: { readonly id?: string } } | undefined)?.runtime?.id
-/** It shows the PDFs inside pages, gets a script of its own there, and stays black without its functions. */
-const isDocumentViewer = extension === 'mhjfbmdgcfjbbpaeojofohoefgiehjai' && !isInWindow
-if (extension && !isDocumentViewer)
+const chrome = world.chrome as { readonly runtime?: { readonly id?: string } } | undefined
+const extension = chrome?.runtime?.id
+/** The engine's own, which shows the PDFs inside pages, and stays black without its functions. */
+const documentViewer = 'mhjfbmdgcfjbbpaeojofohoefgiehjai'
+if (chrome && extension === documentViewer && !isInWindow) limitDocumentViewer(chrome)
+else if (extension)
   for (const rootName of rootNames) {
     const root = (world[rootName] ?? {}) as Members
     for (const name of Object.keys(root))
       if (!engineNamespaces.has(name)) replaceForGood(root, name, harmless(root[name]))
   }
-else if (!extension && origin.startsWith('chrome-extension:')) keepPlaces()
+else if (origin.startsWith('chrome-extension:')) keepPlaces()

@@ -1,10 +1,14 @@
+import type { OpenedFile } from '../../../../protocol/page_files.ts'
 import { printWritten } from '../print_written.ts'
+import { fillPdf } from './fill_pdf.ts'
 import { findPdfFile, type OpenPdf, openPdfFile } from './open_pdf_file.ts'
 import { type FormEntry, putEntries } from './pdf_form.ts'
+import { showByEngine } from './print_by_engine.ts'
 
 /** Documents measure in points, 72 to an inch. */
 const pointsPerInch = 72
 const dotsPerInch = 200
+const pieceBytes = 2 ** 23
 
 interface PrintedPdf {
   readonly file: string
@@ -13,9 +17,10 @@ interface PrintedPdf {
   readonly entries: readonly FormEntry[]
 }
 
-/** As pictures of its pages. */
+/** The engine asks for passwords itself and refuses what an author forbids: such documents are printed as pictures. */
 export function printPdf({ file, title, password = '', entries }: PrintedPdf): Promise<void> {
-  return printWritten(title, async ({ lifetime, end, run }) => {
+  return printWritten(title, async (page) => {
+    const { lifetime, end, run } = page
     const found = await findPdfFile(file)
     if (!found) throw new Error('the file has gone')
     const pdf = await openPdfFile(found, {
@@ -23,14 +28,29 @@ export function printPdf({ file, title, password = '', entries }: PrintedPdf): P
       askForPassword: async () => password,
       onLost: end,
     })
-    await putEntries(pdf.document, entries)
-    for (let number = 1; number <= pdf.document.numPages; number++) {
-      const { width, height, picture } = await drawPage(pdf, number)
-      if (lifetime.aborted) return
-      await run(addPage, picture, width, height)
+    const isFree = (await pdf.document.getPermissions()) === null
+    if (!isFree || !(await showByEngine(page, contentOf(pdf, found, entries)))) {
+      await putEntries(pdf.document, entries)
+      for (let number = 1; number <= pdf.document.numPages; number++) {
+        const { width, height, picture } = await drawPage(pdf, number)
+        if (lifetime.aborted) return
+        await run(addPage, picture, width, height)
+      }
     }
     pdf.close()
   })
+}
+
+async function* contentOf({ document }: OpenPdf, { path, size }: OpenedFile, entries: readonly FormEntry[]) {
+  if (entries.length > 0) {
+    yield await fillPdf(document, entries, size)
+    return
+  }
+  for (let from = 0; from < size; from += pieceBytes) {
+    const to = Math.min(from + pieceBytes, size)
+    const piece = await fetch(`${path}?${new URLSearchParams({ from: `${from}`, to: `${to}` })}`)
+    yield await piece.bytes()
+  }
 }
 
 async function drawPage({ library, document: pdf }: OpenPdf, number: number) {
