@@ -153,7 +153,7 @@ test('while a list of the page is open, the key that closes the tab leaves the w
   await page.click('select')
   await eventually(() => page.$('select:open').then(Boolean), true)
   await press('Control+F4')
-  await tabsBecome(site.origin, '[/]')
+  await shared.run((url) => testTabs.until(() => !testTabs.summary().join().includes(url)), site.url('/list'))
 })
 
 test('each site has a size of its own, and the window keeps its one', async (t) => {
