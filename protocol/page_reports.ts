@@ -57,6 +57,8 @@ export interface PageReports {
   readonly stateChanged: boolean
   /** What `documentState` would answer, where anything was entered or has changed and the frame is about to be left. */
   readonly lastState: LastDocumentState
+  /** The person has gone back to the page around this frame, which may have held a text. */
+  readonly cameBack: null
   /** The frame is about to be left and its page is being asked; `held` follows. */
   readonly leaving: null
   /**

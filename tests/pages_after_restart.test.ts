@@ -171,7 +171,7 @@ test('what an editor enters by itself is kept as it stands', async (t) => {
 })
 
 /** One keeps a text of its own and hears only of what is typed or pasted; the other lives in a frame. */
-const editors = `<input autofocus><div contenteditable style="white-space: pre"></div><iframe></iframe><script>
+const editors = `<input autofocus><div contenteditable style="white-space: pre"></div><iframe></iframe><iframe src="/comment"></iframe><script>
   const editor = document.querySelector('div')
   var text = 'Dear all,'
   let isAllMarked = false
@@ -199,7 +199,11 @@ const editors = `<input autofocus><div contenteditable style="white-space: pre">
 </script>`
 
 test('what was written with editors is in them again after a restart and after Back, with its form, and is what they send', async (t) => {
-  const site = await startTestSite(t, { '/': editors, '/later': 'later' })
+  const site = await startTestSite(t, {
+    '/': editors,
+    '/comment': '<p contenteditable style="height: 20px">',
+    '/later': 'later',
+  })
   const profile = newProfile()
   const window = await TimedWindow.open(t, folder, { profile })
   const tab = await window.openTab(site.url('/'))
@@ -209,7 +213,9 @@ test('what was written with editors is in them again after a restart and after B
     shown.evaluate(() => [
       (globalThis as unknown as { text: string }).text,
       document.querySelector('div')?.textContent,
-      document.querySelector('iframe')?.contentDocument?.body.innerHTML,
+      ...[...document.querySelectorAll('iframe')].map(
+        (frame) => frame.contentDocument?.querySelector('[contenteditable]')?.innerHTML,
+      ),
       document.activeElement?.localName,
     ])
   await drawn(page)
@@ -217,16 +223,19 @@ test('what was written with editors is in them again after a restart and after B
   await page.keyboard.type(' hello')
   await page.keyboard.press('Enter')
   await page.keyboard.type('there')
-  const letter = await page.waitForFrame((frame) => frame !== page.mainFrame())
+  const comment = await page.waitForFrame(site.url('/comment'))
+  const letter = await page.waitForFrame((frame) => frame !== page.mainFrame() && frame !== comment)
   await letter.locator('[contenteditable]').click()
   await page.keyboard.type('a ')
   await page.keyboard.down('Control')
   await page.keyboard.press('b')
   await page.keyboard.up('Control')
   await page.keyboard.type('letter')
-  const kept = ['Dear all, hello\nthere', 'Dear all, hello\nthere', 'a <b>letter</b>', 'input']
+  await comment.click('p')
+  await page.keyboard.type('agreed')
+  const kept = ['Dear all, hello\nthere', 'Dear all, hello\nthere', 'a <b>letter</b>', 'agreed', 'input']
   await window.untilStored(tab, '<b>letter</b>')
-  await window.untilStored(tab, 'there')
+  await window.untilStored(tab, 'agreed')
   await window.killAll()
 
   const again = await TimedWindow.open(t, folder, { profile })
@@ -235,6 +244,7 @@ test('what was written with editors is in them again after a restart and after B
   const restored = await again.page(site.url('/'))
   await eventually(() => written(restored), kept)
   await again.untilStored(tab, '<b>letter</b>')
+  await again.untilStored(tab, 'agreed')
   await again.load(site.url('/later'))
   await again.run(() => testTabs.tabInFront().navigation.go(-1))
   await again.untilLoaded(tab)

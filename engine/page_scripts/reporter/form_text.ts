@@ -171,7 +171,7 @@ function readChanged(changed: ReadonlyMap<HTMLElement, string | undefined>): For
     isPasswordTyped || fields.some((field) => isPassword(field) && contentOf(field) !== '')
   return fields.flatMap((field, index) => {
     const kind = kindOf(field)
-    if (!changed.has(field) || !kind || isSecret(field)) return []
+    if (!changed.has(field) || !kind || isSecret(field) || onlyCatchesKeys(field)) return []
     // Pages copy a password, or what they make of it, into fields of any name.
     if (holdsPassword && setByPage.has(field)) return []
     const coming = isStillComing(field) && givenToEditors.get(field)?.kept
@@ -190,6 +190,13 @@ function readChanged(changed: ReadonlyMap<HTMLElement, string | undefined>): For
     room -= length
     return [{ kind, index, ...names, value, html, before, isCovered, ...whyLeftOut(field) }]
   })
+}
+
+/** Behind editors that draw their text themselves. Given back, the latest piece of it would stand there twice. */
+function onlyCatchesKeys(field: HTMLElement): boolean {
+  if (kindOf(field) !== 'editable' && !(field instanceof HTMLTextAreaElement)) return false
+  const isTiny = field.offsetWidth < 4 || field.offsetHeight < 4
+  return field.checkVisibility() && (isTiny || getComputedStyle(field).opacity === '0')
 }
 
 /** Nobody but the page can change it any more. */

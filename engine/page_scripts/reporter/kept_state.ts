@@ -175,6 +175,8 @@ world.answer('restoreDocumentState', (state) => {
   restore()
 })
 
+if (window.top !== window && readLoad()?.type === 'back_forward') report('cameBack', null)
+
 /** At the end of a step through the history the engine brings the page to where it has left it itself: to its beginning. */
 function mayEngineMove(): boolean {
   const load = readLoad()

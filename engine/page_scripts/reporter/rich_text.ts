@@ -8,7 +8,7 @@ const blocks =
   'p, div, li, ul, ol, dl, dt, dd, h1, h2, h3, h4, h5, h6, blockquote, pre, table, tr, hr, figure'
 const neverKept =
   'script, style, template, iframe, object, embed, svg, canvas, video, audio, button, [hidden]'
-const keptAttributes = /^(href|src|alt|title|style|class|dir|lang|start|colspan|rowspan|data-.*)$/
+const keptAttributes = /^(id|href|src|alt|title|style|class|dir|lang|start|colspan|rowspan|data-.*)$/
 const unsafeAddress = /^\s*(javascript|data|blob):/i
 /** Many editors put these into an empty line, to have a place for the caret. */
 export const invisible = /[\u200b\ufeff]/g
@@ -96,7 +96,10 @@ export function enterRichText(editor: HTMLElement, given: RichText): void {
     if (!selection) return
     const giveBack = borrowKeyboard(editor)
     await selectAll(editor, selection)
-    pasteInto(editor, selection, given)
+    // Such an editor writes on where the old text began, and puts a paragraph of its own below that.
+    const isBelow = editor.matches('[data-slate-editor]') && !selection.isCollapsed
+    const html = isBelow ? given.html.replace(/^<(p|h\d)\b[^>]*>(.*?)<\/\1>/s, '$2') : given.html
+    pasteInto(editor, selection, { ...given, html })
     await undefined
     giveBack()
   })

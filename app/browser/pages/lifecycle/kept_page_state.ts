@@ -5,6 +5,7 @@ import type {
   GivenDocumentState,
   LastDocumentState,
 } from '../../../../protocol/page_reports.ts'
+import type { PageFrame } from '../../../../protocol/page_world.ts'
 import type { NavigationAction, WebResourceRequest } from '../../../../protocol/web_view/web_view.ts'
 import { within } from '../../../platform/time_limit.ts'
 import { AppLogger } from '../../../telemetry/app_logger.ts'
@@ -34,6 +35,9 @@ export class KeptPageState {
   /** Those that have told of a change, by frame. */
   readonly #innerDocuments = new Map<string, string>()
   readonly #restored: RestoredDocuments
+  /** Of the page to which the person has gone back: its frames come one by one, some before it is there itself. */
+  #returnedFrames: readonly PageFrame[] = []
+  #missingFrames: readonly KeptDocument[] = []
   #isFirstDocument = true
   /** How many have come. */
   #documents = 0
@@ -80,6 +84,10 @@ export class KeptPageState {
       }
       this.#last = leaveWith(fields)
       this.#lastIfSent = leaveWith([...sent.map((field) => ({ ...field, isSent: true })), ...others])
+    })
+    view.onPageMessage('cameBack', (_, frame) => {
+      this.#returnedFrames = [...this.#returnedFrames, frame]
+      this.#giveToFrames()
     })
     tab.pageLifetime.addEventListener('abort', () => this.#callOff?.())
   }
@@ -128,6 +136,7 @@ export class KeptPageState {
       const page = this.#left.take((left) => left.url === url && (left.place === place || isBegun(left)))
       if (before && place === undefined) this.#left.forgetBehind(before.place)
       this.#shown = page
+      this.#missingFrames = []
       // The first that was asked for is given what is its own when it opens.
       if (isFirst && (!page || page.place === this.#restored.place)) {
         const isRefused = this.#isRefused
@@ -143,6 +152,9 @@ export class KeptPageState {
         }
       }
       const kept = page?.documents.filter((each) => each.isMainFrame) ?? []
+      this.#missingFrames = page?.documents.filter((each) => !each.isMainFrame && hasContent(each)) ?? []
+      this.#giveToFrames()
+      this.#returnedFrames = []
       // At once: scripts that take over a field look into it only while they set themselves up.
       if (engineId !== undefined) give(kept, true)
       await this.#view.historyReading
@@ -153,6 +165,17 @@ export class KeptPageState {
       give(documents, false)
       await this.#forgetLastDocument(url, documents)
     })
+  }
+
+  #giveToFrames(): void {
+    for (const { frameId, url } of this.#returnedFrames.toReversed()) {
+      const kept = this.#missingFrames.find((each) => each.url === url)
+      if (!kept) continue
+      this.#missingFrames = this.#missingFrames.filter((each) => each !== kept)
+      const state: GivenDocumentState = { scrollPlaces: [], fields: kept.fields, isKnownToEngine: true }
+      // The frame may have gone again.
+      this.#view.askPage('restoreDocumentState', state, frameId).catch(() => {})
+    }
   }
 
   #takeLastShown(): LeftPage | undefined {
@@ -271,7 +294,11 @@ export class KeptPageState {
     })
     try {
       const main = await read()
-      const others = [...(await Promise.all(inner)).flat(), ...this.#restored.missing()]
+      const others = [
+        ...(await Promise.all(inner)).flat(),
+        ...this.#restored.missing(),
+        ...this.#missingFrames,
+      ]
       return main && [{ url, isMainFrame: true, ...main }, ...others]
     } catch {
       return undefined
