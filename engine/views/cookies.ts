@@ -1,5 +1,4 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
-import { getDomain } from 'tldts'
 import type { Channels } from '../../host/channels.ts'
 import { type Cookie, viewCookies } from '../../protocol/web_view/web_view.ts'
 import type { ValueOf } from '../../protocol/wire/wire.ts'
@@ -41,12 +40,17 @@ export async function knowsPersonInFrame(
   pageUrl: string,
 ): Promise<boolean> {
   if (!/^https?:/.test(url)) return false
-  const isOfSameOwner = ownerOf(url) === ownerOf(pageUrl)
+  const isOfSameOwner = await haveSameOwner(url, pageUrl)
   return (await cookiesFor(session, url)).some(({ sameSite }) => isOfSameOwner || sameSite === 'None')
 }
 
-export const ownerOf = (url: string) =>
-  getDomain(url, { allowPrivateDomains: true }) ?? URL.parse(url)?.hostname
+export async function haveSameOwner(url: string, other: string): Promise<boolean> {
+  // Loaded when somebody asks: the list of all endings is large.
+  const { getDomain } = await import('tldts')
+  const ownerOf = (each: string) =>
+    getDomain(each, { allowPrivateDomains: true }) ?? URL.parse(each)?.hostname
+  return ownerOf(url) === ownerOf(other)
+}
 
 export async function readAllCookies(session: CDPSession): Promise<Cookie[]> {
   return (await session.send('Network.getAllCookies')).cookies.map(toCookie)

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Protocol } from 'puppeteer-core'
-import { ownerOf } from './cookies.ts'
+import { haveSameOwner } from './cookies.ts'
 import type { LiveView } from './live_view.ts'
 
 type Request = Protocol.Network.Request
@@ -57,7 +57,8 @@ export class FirstDocument {
     const url = address + urlFragment
     await this.#register(url)
     const { Referer = '' } = headers
-    if (!this.#isReachable && isWithinSite(Referer, url)) return loads.start({ url, headers: { Referer } })
+    if (!this.#isReachable && (await isWithinSite(Referer, url)))
+      return loads.start({ url, headers: { Referer } })
     // In its own name, the browser would part the window from its opener, and send cookies that a site keeps from links
     // of others.
     loads.expect({ url, headers: Referer ? { Referer } : {} })
@@ -84,8 +85,8 @@ export class FirstDocument {
   }
 }
 
-function isWithinSite(page: string, url: string): boolean {
-  return URL.parse(page)?.protocol === URL.parse(url)?.protocol && ownerOf(page) === ownerOf(url)
+async function isWithinSite(page: string, url: string): Promise<boolean> {
+  return URL.parse(page)?.protocol === URL.parse(url)?.protocol && haveSameOwner(page, url)
 }
 
 function originOf(url: string): string | undefined {
