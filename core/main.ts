@@ -10,6 +10,7 @@ import {
 } from '../protocol/private_content.ts'
 import { FromCore, FromCoreMessage, ToCore, tellWindow } from '../protocol/transport.ts'
 import { encode } from '../protocol/wire/wire.ts'
+import { returnUnusedMemory } from '../threads/unused_memory.ts'
 import { startupLook } from './preferences/preferences.ts'
 import type { Reply } from './runtime/answers.ts'
 import { Core, type CoreOptions } from './runtime/core.ts'
@@ -81,6 +82,7 @@ const core = new Core({
   // Tests leave nothing in the person's own store.
   usesSystemStore: process.env.VEXLAN_KEEPS_SECRETS_IN_PROFILE !== 'yes',
 })
+returnUnusedMemory(() => core.open?.database.forgetStatements())
 port.on('message', (message: string | HandedFile | ChosenFile | SavingNews | CoreQuestion | null) => {
   if (typeof message === 'string') return core.receive(Uint8Array.fromBase64(message))
   if (message && 'question' in message) return answerHost(message)

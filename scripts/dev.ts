@@ -18,7 +18,7 @@ await watchWindow(() => {
 })
 
 let waiting: NodeJS.Timeout | undefined
-for (const folder of ['host', 'engine', 'core', 'network', 'protocol', 'server']) {
+for (const folder of ['host', 'engine', 'core', 'network', 'protocol', 'server', 'threads']) {
   watch(`${project}/${folder}`, { recursive: true }, () => {
     clearTimeout(waiting)
     waiting = setTimeout(restart, 100)

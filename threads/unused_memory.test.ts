@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { readFileSync } from 'node:fs'
+import { performance } from 'node:perf_hooks'
 import { test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
 import { setFlagsFromString } from 'node:v8'
@@ -35,4 +36,19 @@ test('memory that is no longer used goes back to the system, without a word in t
   await new Promise(setImmediate)
   assert.deepEqual(warnings, [])
   assert.equal(pieces[0]?.[0], 1)
+})
+
+test('a thread gives back when it comes to rest, and not again until it has worked', (t) => {
+  t.mock.timers.enable({ apis: ['setInterval'] })
+  let active = 0
+  t.mock.method(performance, 'eventLoopUtilization', () => ({ active }))
+  const forget = t.mock.fn()
+  const end = returnUnusedMemory(forget)
+  const times = [500, 1000, 1010, 1020, 1500, 1505].map((workedMs) => {
+    active = workedMs
+    t.mock.timers.tick(10_000)
+    return forget.mock.callCount()
+  })
+  assert.deepEqual(times, [0, 0, 1, 1, 1, 2])
+  end()
 })

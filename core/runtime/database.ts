@@ -95,6 +95,12 @@ export class Database implements WritableDb {
     this.#beforeClose = work
   }
 
+  /** With what was read for them. The next call parses its own anew. */
+  forgetStatements(): void {
+    this.#statements.clear()
+    this.#sqlite.exec('PRAGMA shrink_memory')
+  }
+
   close(): void {
     clearTimeout(this.#timer)
     this.#beforeClose?.()
