@@ -180,13 +180,13 @@ watchOverListeners()
 
 /** Many editors enter by themselves what is typed or pasted, and no `input` tells of it. */
 function noteEdit(event: Event): void {
-  if (tellPageAround(false)) return
+  if (tellPageAround(event)) return
   reportFormText(event)
   setTimeout(noteTyped)
 }
 
 function reportEdit(event: Event): void {
-  if (event.type === 'input' && tellPageAround(true)) return
+  if (event.type === 'input' && tellPageAround(event)) return
   reportFormText(event)
   noteTyped()
 }

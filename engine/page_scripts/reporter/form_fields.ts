@@ -1,6 +1,13 @@
 import type { FormField } from '../../../protocol/page_reports.ts'
 import { editorIn } from './framed_editors.ts'
-import { enterRichText, invisible, isReadyForText, type RichText, readRichText } from './rich_text.ts'
+import {
+  enterRichText,
+  invisible,
+  isReadyForText,
+  isWhole,
+  type RichText,
+  readRichText,
+} from './rich_text.ts'
 
 /** How each kind of field is read, and filled in a new copy of its page. */
 type FieldKind = NonNullable<FormField['kind']>
@@ -10,24 +17,33 @@ const textTypes = new Set(['text', 'search', 'email', 'url', 'tel', 'number', 't
 const pickedTypes = new Set(['date', 'month', 'week', 'time', 'datetime-local', 'color', 'range'])
 const fieldSelector = 'input, textarea, select, [contenteditable]'
 
+/** In these, each paragraph is edited by itself, and is there only once it has been written. */
+export const paragraphEditors = '.codex-editor__redactor'
+
 export function allFields(): HTMLElement[] {
-  const fields = document.querySelectorAll<HTMLElement>(fieldSelector)
+  const found = [...document.querySelectorAll<HTMLElement>(`${fieldSelector}, ${paragraphEditors}`)]
+  const fields = found.filter((field) => !field.parentElement?.closest(paragraphEditors))
   return [...fields, ...[...document.querySelectorAll('iframe')].filter(editorIn)]
 }
 
 /** The element whose content is edited; none of a form's own fields. */
 function editorOf(field: HTMLElement): HTMLElement | undefined {
   if (field instanceof HTMLIFrameElement) return editorIn(field)
-  return field.isContentEditable ? field : undefined
+  return field.isContentEditable || firstParagraph(field) ? field : undefined
+}
+
+function firstParagraph(editor: HTMLElement): HTMLElement | null {
+  return editor.matches(paragraphEditors) ? editor.querySelector('[contenteditable=true]') : null
 }
 
 export function textIn(field: HTMLElement): string {
   return (editorOf(field)?.textContent ?? '').replace(invisible, '')
 }
 
-export function richTextIn(field: HTMLElement): RichText {
+/** None where only half of it would come back. */
+export function richTextIn(field: HTMLElement): RichText | undefined {
   const editor = editorOf(field)
-  return editor ? readRichText(editor) : { text: '', html: '' }
+  return editor && isWhole(editor) ? readRichText(editor) : undefined
 }
 
 /** None for what is never kept, such as passwords and files. */
@@ -52,7 +68,7 @@ export function readField(field: HTMLElement): string | undefined {
     case 'choice':
       return JSON.stringify([...(field as HTMLSelectElement).selectedOptions].map(({ value }) => value))
     case 'editable':
-      return richTextIn(field).text
+      return richTextIn(field)?.text
     default:
       return undefined
   }
@@ -99,8 +115,9 @@ export function fillField(field: HTMLElement, { value, html }: Pick<FormField, '
       return choose(field as HTMLSelectElement, JSON.parse(value) as string[])
     case 'editable': {
       const editor = editorOf(field) ?? field
-      if (!isReadyForText(editor)) return false
-      enterRichText(editor, { text: value, html: html ?? asParagraphs(value) })
+      const paragraph = firstParagraph(editor)
+      if (paragraph ? textIn(editor) !== '' : !isReadyForText(editor)) return false
+      enterRichText(paragraph ?? editor, { text: value, html: html ?? asParagraphs(value) })
       return true
     }
     default:

@@ -6,6 +6,7 @@ import {
   fillField,
   isTextField,
   kindOf,
+  paragraphEditors,
   readField,
   readOriginal,
   richTextIn,
@@ -144,6 +145,8 @@ function editableOf(element: Element): HTMLElement | undefined {
     return element
   }
   if (element instanceof HTMLSelectElement) return element
+  const whole = element.closest<HTMLElement>(paragraphEditors)
+  if (whole) return whole
   let host = element.closest<HTMLElement>('[contenteditable]') ?? undefined
   while (host?.parentElement?.isContentEditable) host = host.parentElement
   return host
@@ -177,7 +180,7 @@ function readChanged(changed: ReadonlyMap<HTMLElement, string | undefined>): For
     const coming = isStillComing(field) && givenToEditors.get(field)?.kept
     if (coming) return [{ ...coming, index }]
     const value = readField(field)
-    const html = kind === 'editable' ? richTextIn(field).html : undefined
+    const html = kind === 'editable' ? richTextIn(field)?.html : undefined
     const before = kind === 'editable' ? changed.get(field) : ''
     if (value === undefined || before === undefined) return []
     const names = namesOf(field)

@@ -25,12 +25,17 @@ function isWrittenByPage({ URL: url }: Document, around: Document): boolean {
 const withoutPassage = (url: string) => url.replace(/#.*/s, '')
 
 /** Answers whether the page around keeps what is written here. */
-export function tellPageAround(isDone: boolean): boolean {
+export function tellPageAround(event: Event): boolean {
   const { frameElement } = window
-  if (!frameElement || !isWrittenByPage(document, frameElement.ownerDocument)) return false
+  const [target] = event.composedPath()
+  const isEditor = target instanceof HTMLElement && target.isContentEditable
+  if (!isEditor || !frameElement || !isWrittenByPage(document, frameElement.ownerDocument)) return false
   const around = parent as Surroundings
   if (!Object.hasOwn(around, 'vexlanLink')) return false
-  void around.vexlanLink?.answer('writtenInFrame', { frame: frameElement, isDone })
+  void around.vexlanLink?.answer('writtenInFrame', {
+    frame: frameElement,
+    isDone: event.type === 'input',
+  })
   return true
 }
 

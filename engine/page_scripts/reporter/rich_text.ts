@@ -13,6 +13,11 @@ const unsafeAddress = /^\s*(javascript|data|blob):/i
 /** Many editors put these into an empty line, to have a place for the caret. */
 export const invisible = /[\u200b\ufeff]/g
 
+/** Editors for long programs hold only the lines around those in sight: the others would be lost. */
+export function isWhole(editor: HTMLElement): boolean {
+  return editor.querySelector('.cm-gap') === null
+}
+
 export function readRichText(editor: HTMLElement): RichText {
   // There nothing loads, and no element of the page's own making comes to life.
   const elsewhere = document.implementation.createHTMLDocument()
@@ -22,6 +27,7 @@ export function readRichText(editor: HTMLElement): RichText {
     if (isOnlyShown(element)) copies[index]?.remove()
   for (const element of copy.querySelectorAll(neverKept)) element.remove()
   writeLists(copy)
+  writeParagraphs(copy)
   for (const element of copy.querySelectorAll('*')) {
     for (const { name, value } of [...element.attributes])
       if (!keptAttributes.test(name) || unsafeAddress.test(value)) element.removeAttribute(name)
@@ -60,6 +66,15 @@ function writeLists(copy: Element): void {
   }
 }
 
+/** Where each is edited by itself, only that tells it from the boxes around. */
+function writeParagraphs(copy: Element): void {
+  for (const box of copy.querySelectorAll('div[contenteditable=true]')) {
+    const paragraph = copy.ownerDocument.createElement('p')
+    paragraph.append(...box.childNodes)
+    box.replaceWith(paragraph)
+  }
+}
+
 function linesOf(root: Node, isAsTyped: boolean): string {
   let lines = ''
   const endLine = () => {
@@ -81,7 +96,7 @@ function linesOf(root: Node, isAsTyped: boolean): string {
 
 /** Without the keyboard, most editors take a text only beside the one that is there. */
 export function isReadyForText(editor: HTMLElement): boolean {
-  return document.hasFocus() || readRichText(editor).text === ''
+  return isWhole(editor) && (document.hasFocus() || readRichText(editor).text === '')
 }
 
 let entering: Promise<unknown> = Promise.resolve()
