@@ -1,12 +1,13 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
+import type { PageElement } from '../app/webview/page_layer.ts'
 import { openBrowser } from '../host/browser.ts'
 import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
 import { shareBrowser } from './shared_browser.ts'
 import { drawn, openTestBrowser } from './test_browser.ts'
-import { startTestSite } from './test_site.ts'
+import { startTestServer, startTestSite } from './test_site.ts'
 
 const sharedBrowser = shareBrowser()
 
@@ -181,4 +182,36 @@ test('the address of a page can be passed on, until another program brings the n
   assert.equal(await window.evaluate(() => navigator.clipboard.readText()), site.url('/'))
   await openBrowser({ headless: true, urls: [site.url('/next')], profile: profile.folder })
   await window.waitForSelector('[data-testid="browser-share-sheet"]', { hidden: true })
+})
+
+test('selected text is looked up in a tab of its own', async (t) => {
+  const searches: (string | null)[] = []
+  const site = await startTestServer(t, ({ url = '' }, response) => {
+    const search = URL.parse(url, 'http://site')?.searchParams.get('q')
+    if (search) searches.push(search)
+    response.writeHead(200, { 'content-type': 'text/html' }).end('<a href="/tree">Quinces & pears</a>')
+  })
+  process.env.VEXLAN_SEARCH_ORIGIN = site.origin
+  t.after(() => delete process.env.VEXLAN_SEARCH_ORIGIN)
+  const { window, chromium } = await openTestBrowser(t, { urls: [site.url('/')] })
+  const page = await (await chromium.waitForTarget((found) => found.url() === site.url('/'))).asPage()
+  await drawn(page)
+  await page.evaluate(() => getSelection()?.selectAllChildren(document.body))
+  await page.click('a', { button: 'right' })
+  const entry = 'browser-text-context-search'
+  await press(window, entry)
+  await eventually(() => searches, ['Quinces & pears'])
+  // Where the engine's own menu opens, nobody can press anything here. It takes new titles only for entries that it has.
+  const renameInEngine = () =>
+    window.$$eval(
+      'controlledframe',
+      (pages, id) =>
+        Promise.all(
+          pages.map((page) =>
+            (page as PageElement).contextMenus.update(id, { title: 'Look' }).then(() => id),
+          ),
+        ),
+      entry,
+    )
+  await eventually(renameInEngine, [entry, entry])
 })

@@ -40,11 +40,12 @@ export interface EngineMenus extends EventTarget {
   removeAll(): Promise<void>
 }
 
-/** What the engine's own menu, which opens on pictures, films and text fields, offers besides its own. */
+/** What the engine's own menu, which opens on text, pictures, films and fields, offers besides its own. */
 export class EngineMenu {
   readonly #element: PageElement
-  #onSelected: ((click: EngineMenuClick) => void) | undefined
-  #entries = '[]'
+  /** By whoever offers them, the first one's on top. */
+  readonly #offers = new Map<string, EngineMenuOffer>()
+  #wanted: readonly EngineMenuEntry[] = []
   #changing: Promise<void> = Promise.resolve()
 
   constructor(element: PageElement) {
@@ -53,25 +54,37 @@ export class EngineMenu {
 
   /** The page must have come: before that, the engine has no menu for it. */
   async offer(
+    by: string,
     entries: readonly EngineMenuEntry[],
     onSelected: (click: EngineMenuClick) => void,
   ): Promise<void> {
-    if (!this.#onSelected && entries.length > 0)
+    const before = this.#offers.get(by)?.entries ?? []
+    if (this.#offers.size === 0)
       this.#element.contextMenus.addEventListener('click', (event) =>
-        this.#onSelected?.(event as unknown as EngineMenuClick),
+        this.#select(event as unknown as EngineMenuClick),
       )
-    if (entries.length > 0) this.#onSelected = onSelected
-    const wanted = JSON.stringify(entries)
-    if (wanted === this.#entries) return this.#changing
-    this.#entries = wanted
+    this.#offers.set(by, { entries, onSelected })
+    if (JSON.stringify(entries) === JSON.stringify(before)) return this.#changing
+    const wanted = [...this.#offers.values()].flatMap((offer) => offer.entries)
+    this.#wanted = wanted
     this.#changing = this.#changing.then(async () => {
       // Newer ones wait already.
-      if (wanted !== this.#entries) return
+      if (wanted !== this.#wanted) return
       const { contextMenus } = this.#element
       await contextMenus.removeAll()
       // One that the engine refuses takes none of the others with it.
-      for (const entry of entries) await contextMenus.create(entry).catch(() => {})
+      for (const entry of wanted) await contextMenus.create(entry).catch(() => {})
     })
     return this.#changing
   }
+
+  #select(click: EngineMenuClick): void {
+    const offers = [...this.#offers.values()]
+    offers.find(({ entries }) => entries.some(({ id }) => id === click.menuItem.id))?.onSelected(click)
+  }
+}
+
+interface EngineMenuOffer {
+  readonly entries: readonly EngineMenuEntry[]
+  readonly onSelected: (click: EngineMenuClick) => void
 }

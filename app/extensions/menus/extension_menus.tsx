@@ -108,7 +108,7 @@ function offerInEngineMenu(tab: BrowserTabRuntime, page: VexlanWebViewController
     }
     click(found.extension, found.item, tab, context).catch(showExtensionError)
   }
-  page.menu.offer(entries, select).catch(page.ignoreIfClosed)
+  page.menu.offer('extensions', entries, select).catch(page.ignoreIfClosed)
 }
 
 const rowHeight = 44

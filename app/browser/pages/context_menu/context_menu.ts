@@ -13,6 +13,7 @@ import { addTabPageService } from '../../tabs/page_services.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'
 import { linkEntries } from './link_entries.ts'
 import { pageEntries } from './page_entries.ts'
+import { offerSearchInEngineMenu, searchEntry } from './search_entry.ts'
 
 /** What features offer for a place in a page, below what the browser does. */
 export const contextMenuParts = new FeatureDoor<
@@ -40,6 +41,7 @@ addTabPageService((tab) => {
         if ((act as PersonAct) !== 'press') modality = 'keyboard'
       })
     },
+    onPageCommitVisible: (page) => offerSearchInEngineMenu(tab, page),
     onCreateContextMenu: (page, place) => {
       if (!page.isShown) return
       // The window knows only what was pressed in itself, and after a key the first entry would be marked.
@@ -65,9 +67,9 @@ function entriesFor(tab: BrowserTabRuntime, place: PressedPlace): readonly MenuE
 }
 
 function ownEntries(tab: BrowserTabRuntime, { extra: url, selected }: PressedPlace): readonly MenuEntry[] {
-  const copy = selected ? [copyEntry(selected)] : []
-  if (url === undefined) return selected ? copy : pageEntries(tab)
-  return [...copy, ...linkEntries(tab, url)]
+  const entries = selected ? [copyEntry(selected), searchEntry(tab, selected)] : []
+  if (url === undefined) return selected ? entries : pageEntries(tab)
+  return [...entries, ...linkEntries(tab, url)]
 }
 
 function copyEntry(text: string): MenuEntry {
@@ -127,7 +129,7 @@ function ownEntriesFor(pressed: Element): readonly MenuEntry[] {
   // A page over the workspace has links too: they lead on from the tab behind it.
   const active = findTab(store.get(activeTabIdProvider) ?? '')
   if (link && active) return entriesFor(active, { extra: link.href, type: 'SRC_ANCHOR_TYPE', selected })
-  if (selected) return [copyEntry(selected)]
+  if (selected) return [copyEntry(selected), ...(active ? [searchEntry(active, selected)] : [])]
   const tab = findTab(pressed.closest<HTMLElement>('[data-shown-tab]')?.dataset.shownTab ?? '')
   return tab && tab === active ? pageEntries(tab) : []
 }

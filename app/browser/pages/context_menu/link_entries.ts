@@ -10,11 +10,7 @@ export function linkEntries(tab: BrowserTabRuntime, url: string): readonly MenuE
   const texts = currentTranslations().browser.workspace
   const key = 'browser-link-context'
   const enabled = isWebAddress(url)
-  const open = (focus: boolean) => async () => {
-    const opened = await openTab({ windowId: tab.state.windowId, url, focus, openerTabId: tab.id })
-    if (opened.outcome !== 'failure') return
-    await showOperationFailedModal({ message: texts.createTabFailedMessage, error: opened.error })
-  }
+  const open = (focus: boolean) => () => openBeside(tab, url, focus)
   return [
     {
       id: `${key}-copy`,
@@ -38,4 +34,11 @@ export function linkEntries(tab: BrowserTabRuntime, url: string): readonly MenuE
       onSelected: open(false),
     },
   ]
+}
+
+export async function openBeside(tab: BrowserTabRuntime, url: string, focus: boolean): Promise<void> {
+  const opened = await openTab({ windowId: tab.state.windowId, url, focus, openerTabId: tab.id })
+  if (opened.outcome !== 'failure') return
+  const { createTabFailedMessage: message } = currentTranslations().browser.workspace
+  await showOperationFailedModal({ message, error: opened.error })
 }

@@ -1,0 +1,37 @@
+import { Search } from 'lucide-react'
+import { fillSearchTemplate } from '../../../../protocol/search_template.ts'
+import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
+import { currentTranslations } from '../../../l10n/l10n.ts'
+import type { VexlanWebViewController } from '../../../webview/page_view.ts'
+import { omniboxServiceClient } from '../../omnibox/omnibox_service_client.ts'
+import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
+import { openBeside } from './link_entries.ts'
+
+const id = 'browser-text-context-search'
+
+const titleFor = (text: string) => `${currentTranslations().browser.omnibox.source.search} “${text}”`
+
+/** Looks up what is selected, in a tab of its own. */
+export function searchEntry(tab: BrowserTabRuntime, selected: string): MenuEntry {
+  return {
+    id,
+    title: titleFor(selected.replace(/\s+/g, ' ')),
+    titleMaxLines: 1,
+    icon: Search,
+    onSelected: () => search(tab, selected),
+  }
+}
+
+/** Text that is selected in a page mostly has the engine's own menu. */
+export function offerSearchInEngineMenu(tab: BrowserTabRuntime, page: VexlanWebViewController): void {
+  const entry = { id, title: titleFor('%s'), type: 'normal', contexts: ['selection'] } as const
+  page.menu
+    .offer('search', [entry], ({ selectionText = '' }) => void search(tab, selectionText))
+    .catch(page.ignoreIfClosed)
+}
+
+async function search(tab: BrowserTabRuntime, text: string): Promise<void> {
+  const engine = await omniboxServiceClient.getDefaultSearchEngine()
+  if (engine.outcome !== 'success' || !engine.value) return
+  await openBeside(tab, fillSearchTemplate(engine.value.searchUrlTemplate, text.trim()), true)
+}
