@@ -170,8 +170,9 @@ test('what an editor enters by itself is kept as it stands', async (t) => {
   }
 })
 
-/** One keeps a text of its own and hears only of what is typed or pasted; the other lives in a frame. */
-const editors = `<input autofocus><div contenteditable style="white-space: pre"></div><iframe></iframe><iframe src="/comment"></iframe><script>
+/** One keeps a text of its own and hears only of what is typed or pasted; one lives in a frame; one has only paragraphs. */
+const editors = `<input autofocus><div contenteditable style="white-space: pre"></div>
+<section class="codex-editor__redactor"></section><iframe></iframe><iframe src="/comment"></iframe><script>
   const editor = document.querySelector('div')
   var text = 'Dear all,'
   let isAllMarked = false
@@ -196,6 +197,26 @@ const editors = `<input autofocus><div contenteditable style="white-space: pre">
       letter.body.innerHTML = event.clipboardData.getData('text/html')
     }
   }, 300)
+  const paragraphs = document.querySelector('section')
+  const addParagraph = (text = '') => {
+    const paragraph = document.createElement('div')
+    paragraph.contentEditable = true
+    paragraph.textContent = text
+    paragraphs.append(paragraph)
+    return paragraph
+  }
+  addParagraph().style.height = '20px'
+  paragraphs.onkeydown = (event) => {
+    if (event.key !== 'Enter') return
+    event.preventDefault()
+    addParagraph().focus()
+  }
+  paragraphs.onpaste = (event) => {
+    event.preventDefault()
+    const pasted = new DOMParser().parseFromString(event.clipboardData.getData('text/html'), 'text/html')
+    paragraphs.replaceChildren()
+    for (const { textContent } of pasted.querySelectorAll('p')) addParagraph(textContent)
+  }
 </script>`
 
 test('what was written with editors is in them again after a restart and after Back, with its form, and is what they send', async (t) => {
@@ -216,6 +237,7 @@ test('what was written with editors is in them again after a restart and after B
       ...[...document.querySelectorAll('iframe')].map(
         (frame) => frame.contentDocument?.querySelector('[contenteditable]')?.innerHTML,
       ),
+      [...document.querySelectorAll('section > div')].map(({ textContent }) => textContent),
       document.activeElement?.localName,
     ])
   await drawn(page)
@@ -223,6 +245,10 @@ test('what was written with editors is in them again after a restart and after B
   await page.keyboard.type(' hello')
   await page.keyboard.press('Enter')
   await page.keyboard.type('there')
+  await page.click('section > div')
+  await page.keyboard.type('one')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('two')
   const comment = await page.waitForFrame(site.url('/comment'))
   const letter = await page.waitForFrame((frame) => frame !== page.mainFrame() && frame !== comment)
   await letter.locator('[contenteditable]').click()
@@ -233,7 +259,8 @@ test('what was written with editors is in them again after a restart and after B
   await page.keyboard.type('letter')
   await comment.click('p')
   await page.keyboard.type('agreed')
-  const kept = ['Dear all, hello\nthere', 'Dear all, hello\nthere', 'a <b>letter</b>', 'agreed', 'input']
+  const text = 'Dear all, hello\nthere'
+  const kept = [text, text, 'a <b>letter</b>', 'agreed', ['one', 'two'], 'input']
   await window.untilStored(tab, '<b>letter</b>')
   await window.untilStored(tab, 'agreed')
   await window.killAll()
