@@ -252,6 +252,14 @@ test('a key of the browser leads where it says, whatever lies over the page, and
       await press(key === 'Control+t' ? 'Control+w' : 'Escape')
       await pageHasKeyboard()
     }
+    if (width === 1280) {
+      await press('Control+h')
+      await window.waitForSelector(shownAs('browser-history-search'))
+      await press('Control+f')
+      await window.waitForSelector(`${shownAs('browser-history-search')}:focus`)
+      await press('Control+w')
+      await pageHasKeyboard()
+    }
     await press('Control+j')
     await window.waitForSelector(shownAs(chat))
     assert.equal(

@@ -15,6 +15,11 @@ export function expectField(): void {
   expectsFieldUntilMs = performance.now() + patienceMs
 }
 
+/** None comes after all: the next field is for something else. */
+export function expectNoField(): void {
+  expectsFieldUntilMs = 0
+}
+
 /** The window begins with a field to type in, or without one. What was typed before either is there is kept until then. */
 export function takeEarlyKeys(expectsField: boolean): void {
   const keys = (globalThis as { takeEarlyKeys?: () => KeyboardEvent[] }).takeEarlyKeys?.() ?? []

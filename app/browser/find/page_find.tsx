@@ -4,6 +4,7 @@ import { glassModalStack } from '../../design/overlays/overlay_stack.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { logError } from '../../telemetry/app_logger.ts'
+import { expectNoField } from '../../webview/typed_ahead.ts'
 import { bottomBar } from '../chrome/bottom_bar_controller.ts'
 import { pageMenu } from '../chrome/menus/page_menu.ts'
 import { addressEditor } from '../omnibox/omnibox.ts'
@@ -30,12 +31,27 @@ function closePageFind(): void {
 
 /** The bar lies below whatever is open, such as a chat, and would not get the keyboard. */
 function findByKey(): void {
-  if (glassModalStack.top && !store.get(presentationProvider).find) return
-  if (glassModalStack.makeWay()) openPageFind()
+  const isPageSeen = !glassModalStack.hasPage && store.get(presentationProvider).find !== undefined
+  // The history and the settings have a field of their own.
+  if (!isPageSeen && focusSearchField()) return
+  if ((isPageSeen || !glassModalStack.top) && glassModalStack.makeWay()) openPageFind()
+  else expectNoField()
+}
+
+function focusSearchField(): boolean {
+  const fields = document.querySelectorAll<HTMLInputElement>('input[type="search"]')
+  const field = [...fields].find(
+    (each) => each.checkVisibility() && !each.closest('[inert], [data-page-find]'),
+  )
+  field?.focus()
+  field?.select()
+  return field !== undefined
 }
 
 const step = (forward: boolean) => () =>
-  browserPageFindService.isActive ? browserPageFindService.findNext(forward) : findByKey()
+  browserPageFindService.isActive && !glassModalStack.hasPage
+    ? browserPageFindService.findNext(forward)
+    : findByKey()
 
 onWindowCommand('findInPage', findByKey)
 onWindowCommand('findNext', step(true))

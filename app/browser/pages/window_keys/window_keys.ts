@@ -43,9 +43,6 @@ const ofPageInFront: ReadonlySet<WindowCommand> = new Set([
   'resetZoom',
   'print',
   'openDeveloperTools',
-  'findInPage',
-  'findNext',
-  'findPrevious',
   'addBookmark',
   'bookmarkAllTabs',
   'openMenu',
@@ -185,6 +182,9 @@ export function takeWindowKeys(own: OwnKeys): () => void {
 export function takeKeysOfPage(own: OwnKeys): () => void {
   const ofPage = new Set<WindowCommand>([
     ...ofPageInFront,
+    'findInPage',
+    'findNext',
+    'findPrevious',
     'editAddress',
     'openSpotlight',
     'goHome',
