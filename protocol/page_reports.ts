@@ -43,8 +43,8 @@ export interface PageReports {
   readonly pull: PullReport
   /** The window has got lower, and something in the page has the keyboard. */
   readonly lowered: null
-  /** The frame has written itself anew, and may keep keys from us. */
-  readonly listenersErased: null
+  /** The frame has written itself anew, and keeps keys from us. */
+  readonly keepsKeys: null
   /** Where the frame's document is scrolled to. */
   readonly scroll: { readonly x: number; readonly y: number }
   /** A push at an edge that moved nothing. */

@@ -27,9 +27,10 @@ function codeOf(key: string): readonly [string, number] {
 
 /**
  * Presses a key such as `Control+w` wherever the window's keyboard is. What no page and no program of ours takes goes on
- * to the engine, as it does with a real keyboard; the library's own keys never get that far.
+ * to the engine, as it does with a real keyboard; the library's own keys never get that far. It is held for as long as
+ * `hold` takes.
  */
-export async function pressKey(window: Page, keys: string): Promise<void> {
+export async function pressKey(window: Page, keys: string, hold?: () => Promise<unknown>): Promise<void> {
   const [, held = '', key = ''] = /^((?:\w+\+)*)(.+)$/.exec(keys) ?? []
   const [code, keyCode] = codeOf(key)
   const press = {
@@ -46,6 +47,7 @@ export async function pressKey(window: Page, keys: string): Promise<void> {
       pause(answeredWithinMs, undefined, { ref: false }),
     ])
   await send('rawKeyDown')
+  await hold?.()
   await send('keyUp')
   await session.detach()
 }

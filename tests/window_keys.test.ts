@@ -6,7 +6,7 @@ import { buildTestWindow } from './build_test_window.ts'
 import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
 import type { TestTabs } from './tabs_window.ts'
-import { drawn } from './test_browser.ts'
+import { drawn, newProfile } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 import { TabsWindow } from './test_tabs.ts'
 
@@ -18,6 +18,12 @@ after(() => rmSync(folder, { recursive: true }))
 const shared = await TabsWindow.open({ after }, folder)
 
 const press = (keys: string) => pressKey(shared.browser.window, keys)
+
+/** Where only the engine hears the key: the window asks for the keyboard then, and a person's finger is still on it. */
+const pressUnheard = (keys: string) =>
+  pressKey(shared.browser.window, keys, () =>
+    shared.run(() => testTabs.until(() => document.activeElement === document.body)),
+  )
 
 /** Opens a tab in front, whose page has the keyboard as soon as it is there. */
 async function openTab(url: string): Promise<void> {
@@ -65,7 +71,7 @@ test('the keys of the browser mean the tab, also to a page that keeps them all, 
     await titleBecomes('written 1 times')
     await press('F5')
     await titleBecomes('written 2 times')
-    await press(close)
+    await pressUnheard(close)
     await tabsBecome(site.origin, '[/]')
   }
   await openTab(site.url('/never'))
@@ -152,8 +158,39 @@ test('while a list of the page is open, the key that closes the tab leaves the w
   await drawn(page)
   await page.click('select')
   await eventually(() => page.$('select:open').then(Boolean), true)
-  await press('Control+F4')
+  await pressUnheard('Control+F4')
   await shared.run((url) => testTabs.until(() => !testTabs.summary().join().includes(url)), site.url('/list'))
+})
+
+test('a window that is closed takes no tab away, whatever has the keyboard', async (t) => {
+  const site = await startTestSite(t, {
+    // As editors do that have a frame of their own.
+    '/mail': `<body><script>
+      const { contentDocument: mail } = document.body.appendChild(document.createElement('iframe'))
+      mail.open()
+      mail.write('<body contenteditable>')
+      mail.close()
+    </script>`,
+    '/list': '<select><option>one<option>two</select>',
+  })
+  const profile = newProfile()
+  for (const [path, pressed, expected] of [
+    ['/mail', 'iframe', 'iframe'],
+    ['/list', 'select', 'select:open'],
+  ] as const) {
+    const window = await TabsWindow.open(t, folder, { profile, urls: [site.url(path)] })
+    await window.until(site.url(path))
+    const page = await window.page(site.url(path))
+    await drawn(page)
+    await page.click(pressed)
+    await page.waitForSelector(expected)
+    await window.run(() => testTabs.until(() => testTabs.tabInFront().page?.hasKeyboard))
+    await window.browser.window.close({ runBeforeUnload: true })
+    await window.browser.closed
+  }
+  const again = await TabsWindow.open(t, folder, { profile })
+  const tabs = await again.run(() => testTabs.summary()[0])
+  assert.equal(tabs?.replaceAll(site.origin, ''), 'normal vexlan://home /mail [/list]')
 })
 
 test('each site has a size of its own, and the window keeps its one', async (t) => {

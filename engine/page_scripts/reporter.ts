@@ -9,13 +9,13 @@ import {
   stopExternalLinks,
 } from './reporter/departures.ts'
 import { followHead, reportFullscreen, reportNavigation } from './reporter/document_state.ts'
-import { watchOverListeners } from './reporter/erased_listeners.ts'
 import './reporter/first_sight.ts'
 import { noteHeight } from './reporter/field_in_sight.ts'
 import { noteWritten, reportFormText } from './reporter/form_text.ts'
 import { onWrittenInFrame, tellPageAround } from './reporter/framed_editors.ts'
 import { noteGesture } from './reporter/gesture.ts'
 import { playOnAfterFreezing } from './reporter/halted_media.ts'
+import { watchForKeptKeys } from './reporter/kept_keys.ts'
 import {
   noteActed,
   noteKeyboard,
@@ -176,7 +176,7 @@ onWrittenInFrame((frame, isDone) => {
 })
 followHead()
 playOnAfterFreezing()
-watchOverListeners()
+watchForKeptKeys()
 
 /** Many editors enter by themselves what is typed or pasted, and no `input` tells of it. */
 function noteEdit(event: Event): void {

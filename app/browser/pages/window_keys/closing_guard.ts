@@ -1,5 +1,6 @@
 import { closingWindow } from '../../../../protocol/host_channels.ts'
 import { callHost, serveHost } from '../../../platform/host_channels.ts'
+import { within } from '../../../platform/time_limit.ts'
 import { logError } from '../../../telemetry/app_logger.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import { allOpenTabs } from '../../tabs/open_tabs.ts'
@@ -8,22 +9,24 @@ import { activateTab, tabsKept } from '../../workspace/workspace.ts'
 import { tabInFront } from './tab_in_front.ts'
 import { runWindowCommand } from './window_keys.ts'
 
-/** They may keep the key that closes a tab from us, and the engine takes it for our whole window then. */
-const pagesThatMayKeepKeys = new WeakSet<VexlanWebViewController>()
-/** So does a list of a page while it is open. A press on the window's button closes it before. */
+/** They keep the key that closes a tab from us, and the engine takes it for our whole window then. */
+const pagesThatKeepKeys = new WeakSet<VexlanWebViewController>()
+/** So does a list of a page while it is open. */
 const pagesWithOpenList = new WeakSet<VexlanWebViewController>()
 let mayBeKey = false
+/** Whoever closes a tab by a key lets go of it sooner. */
+const heldMs = 1000
 
 addTabPageService(() => ({
   onWebViewCreated(view) {
-    view.onPageMessage('listenersErased', () => void pagesThatMayKeepKeys.add(view))
+    view.onPageMessage('keepsKeys', () => void pagesThatKeepKeys.add(view))
     view.onPageMessage('listOpen', (isOpen) => {
       if (isOpen) pagesWithOpenList.add(view)
       else pagesWithOpenList.delete(view)
     })
   },
   onPageCommitVisible(view) {
-    pagesThatMayKeepKeys.delete(view)
+    pagesThatKeepKeys.delete(view)
     pagesWithOpenList.delete(view)
   },
 }))
@@ -33,7 +36,7 @@ addTabPageService(() => ({
 addEventListener('beforeunload', (event) => {
   event.preventDefault()
   const page = tabInFront()?.page
-  mayBeKey = !!page?.hasKeyboard && (pagesThatMayKeepKeys.has(page) || pagesWithOpenList.has(page))
+  mayBeKey = !!page?.hasKeyboard && (pagesThatKeepKeys.has(page) || pagesWithOpenList.has(page))
 })
 
 serveHost(closingWindow.onKept, () => {
@@ -42,12 +45,26 @@ serveHost(closingWindow.onKept, () => {
 
 async function closeWindow(): Promise<void> {
   const front = tabInFront()
-  // The engine does not say whether a key closes the window or its own button. Where it may be a key, only the tab
-  // closes, and the button needs a second press.
-  if (mayBeKey) return runWindowCommand('closeTab')
+  if (mayBeKey && (await isKeyHeld())) return runWindowCommand('closeTab')
   const tabIds = allOpenTabs().map(({ id }) => id)
   const kept = await tabsKept(tabIds, { comeBack: true })
   if (kept[0] === undefined) return callHost(closingWindow.close)
   // Whoever stays for a page wants to go on there.
   if (!kept.includes(front?.id ?? '')) await activateTab(kept[0])
+}
+
+/**
+ * The engine doesn't say whether a key closes the window, its own button or the system. But a key is still down then, and
+ * whoever takes the keyboard from the page hears what becomes of it.
+ */
+async function isKeyHeld(): Promise<boolean> {
+  const page = document.activeElement as HTMLElement
+  const heard = Promise.withResolvers<boolean>()
+  const hear = ({ key, ctrlKey }: KeyboardEvent) => heard.resolve(ctrlKey || key === 'Control')
+  for (const type of ['keydown', 'keyup'] as const) addEventListener(type, hear, { capture: true })
+  page.blur()
+  const isHeld = await within(heldMs, heard.promise).catch(() => false)
+  for (const type of ['keydown', 'keyup'] as const) removeEventListener(type, hear, { capture: true })
+  if (!isHeld) page.focus()
+  return isHeld
 }
