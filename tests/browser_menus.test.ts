@@ -115,14 +115,33 @@ test('a page is zoomed step by step with the menu open, and asked for as on a de
   assert.doesNotMatch(agents[1] ?? '', /Mobile/)
 })
 
-test('on a phone a page that was made for none fits into its width', async (t) => {
-  const site = await startTestSite(t, { '/1': 'one', '/2': 'two', '/3': 'three', '/4': 'four' })
-  const { chromium } = await sharedBrowser(t, { size: phone.size, urls: [site.url('/1')] })
-  for (const number of [1, 2, 3, 4]) {
-    const target = await chromium.waitForTarget((found) => found.url() === site.url(`/${number}`))
-    const page = await target.asPage()
-    await page.waitForFunction(() => (visualViewport?.width ?? 0) > 979, { polling: 20 })
-    await page.evaluate((next) => location.assign(next), `/${number + 1}`)
+/** 1600 pixels wide, though nearly nothing is drawn there. */
+const picture = Buffer.from('47494638396140060004800000000000ffffff2c00000000010001000002024401003b', 'hex')
+
+test('on a phone, what is wider than it is seen whole at first, and after Back', async (t) => {
+  const site = await startTestSite(t, {
+    '/none': 'made for no phone',
+    '/wide':
+      '<!doctype html><meta name="viewport" content="width=device-width"><div style="width: 792px">wide',
+    '/picture': (_, response) => response.writeHead(200, { 'content-type': 'image/gif' }).end(picture),
+    '/phone': '<meta name="viewport" content="width=device-width, initial-scale=1">',
+  })
+  const { chromium } = await sharedBrowser(t, { size: phone.size, urls: [site.url('/none')] })
+  const page = await (await chromium.waitForTarget((found) => found.url() === site.url('/none'))).asPage()
+  const widths = { none: 980, picture: 1600, wide: 800, phone: 430 }
+  const untilWhole = (path: keyof typeof widths) =>
+    eventually(
+      () => page.evaluate(() => [location.pathname, innerWidth, Math.round(visualViewport?.width ?? 0)]),
+      [`/${path}`, widths[path], widths[path]],
+    )
+  await untilWhole('none')
+  for (const path of ['wide', 'none', 'phone', 'none', 'wide', 'none'] as const) {
+    for (const next of [path, 'picture'] as const) {
+      await page.evaluate((url) => void setTimeout(() => location.assign(url)), next)
+      await untilWhole(next)
+    }
+    await page.evaluate(() => void setTimeout(() => history.back()))
+    await untilWhole(path)
   }
 })
 

@@ -45,8 +45,9 @@ export function pageMetrics(
   if (!mobile && hasOwnSize) return undefined
   return {
     mobile,
-    // Its element has this size too, but a new page would begin with another one.
-    width: hasOwnSize ? 0 : Math.round(width / scale),
+    // The element has this width too. But at times the engine takes that in which the page before was laid out, and shows a
+    // phone's new one several times too large.
+    width: hasOwnSize && !mobile ? 0 : Math.round(width / scale),
     height: hasOwnSize ? 0 : Math.round(height / scale),
     deviceScaleFactor: 0,
     ...(mobile && width > 0 && { screenWidth: width, screenHeight: height }),

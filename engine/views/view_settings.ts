@@ -60,27 +60,25 @@ function keepsCookiesAway({ thirdPartyCookiesEnabled }: VexlanWebViewSettings): 
   return thirdPartyCookiesEnabled === false
 }
 
-/** The engine takes the smallest that shows the whole width. */
-const smallestScale = 0.1
-
 /**
  * Whoever hands on the right to fill the screen, be it to nobody, has used their click. Else a page could fill the
  * screen, the clipboard or a file chooser with the one that only its media are meant to have.
  */
 const useUpClick = `postMessage(null, { targetOrigin: 'https://nobody.invalid', delegate: 'fullscreen' })`
 
+/** The engine takes the smallest that shows the whole width. */
+const smallestScale = 0.1
+
 /**
- * What the page wants and hasn't got: setting it scrolls. A page that was made for no phone is as wide as a desktop, and
- * is seen whole until the person wants it larger.
+ * A page that is wider than its phone is seen whole, however it is laid out, until the person wants it larger. Those that
+ * fit grow by themselves, and some say how large they are to be seen.
  */
-const missingScale = (zoom: number) => `(() => {
-  const wish = document.querySelector('meta[name="viewport" i]')?.content ?? ''
-  const [, scale] = /initial-scale\\s*=\\s*([\\d.]+)/i.exec(wish) ?? []
-  const { scale: now, width } = visualViewport
-  const whole = now * width / innerWidth
-  const wanted = Number(scale) || (/device-width/i.test(wish) ? 1 : whole * ${Math.max(zoom, 1)})
-  const isRight = wanted === whole ? innerWidth - width < 2 : Math.abs(now - wanted) < 0.01
-  return isRight ? undefined : wanted === whole ? ${smallestScale} : wanted
+const scaleOfWidePage = (zoom: number) => `(() => {
+  const wish = [...document.querySelectorAll('meta[name="viewport" i]')].at(-1)?.content ?? ''
+  const { scale, width } = visualViewport
+  const whole = scale * width / innerWidth
+  if (/initial-scale/i.test(wish) || Math.abs(whole - 1) < 0.01) return undefined
+  return ${zoom > 1 ? `whole * ${zoom}` : smallestScale}
 })()`
 
 /** Whoever comes back to a page finds it in the size that they gave it. */
@@ -109,7 +107,8 @@ export class ViewSettings {
       this.#apply(session, changedEffects(defaults, this.#shown).union(new Set(['userAgent'])))
       session.on('Page.domContentEventFired', () => {
         // Its frames may be in other processes, and have no size of their own.
-        if (session === view.session) this.#fitIntoPhone(isNewPage).catch(ignoreIfGone)
+        const isEnlarged = session === view.session && (this.#shown.pageZoom ?? 1) > 1
+        if (isEnlarged) this.#enlargeWidePage(isNewPage).catch(ignoreIfGone)
       })
       session.on('Page.frameNavigated', ({ frame }) => {
         if (frame.id !== view.targetId) return
@@ -187,11 +186,10 @@ export class ViewSettings {
     if (!keepsCookiesAway(this.#current)) session.send('Network.disable').catch(ignoreIfGone)
   }
 
-  /** At times the engine leaves a phone's page at the size of the one before it, and it never enlarges a wide one. */
-  async #fitIntoPhone(condition = 'true'): Promise<void> {
+  async #enlargeWidePage(condition = 'true'): Promise<void> {
     if (!pageMetrics(this.#shown, this.#knownSize)?.mobile) return
     const { session } = this.#view
-    const expression = `${condition} ? ${missingScale(this.#shown.pageZoom ?? 1)} : undefined`
+    const expression = `${condition} ? ${scaleOfWidePage(this.#shown.pageZoom ?? 1)} : undefined`
     const { result } = await session.send('Runtime.evaluate', { expression })
     if (typeof result.value === 'number')
       await session.send('Emulation.setPageScaleFactor', { pageScaleFactor: result.value })
@@ -202,7 +200,7 @@ export class ViewSettings {
     const isZoomed = settings.pageZoom !== this.#shown.pageZoom
     this.#shown = settings
     for (const session of this.#view.sessions) this.#apply(session, changed)
-    if (isZoomed) this.#fitIntoPhone().catch(ignoreIfGone)
+    if (isZoomed) this.#enlargeWidePage().catch(ignoreIfGone)
   }
 
   #apply(session: CDPSession, effects: ReadonlySet<WebViewSettingEffect>): void {
