@@ -56,7 +56,9 @@ export function noteKeyboard({ target }: Event): void {
 }
 
 export function notePageShown({ target }: Event): void {
-  if (target === document && noteRefilled()) noteTyped()
+  if (target !== document) return
+  if (noteRefilled()) noteTyped()
+  if (window.top !== window && readLoad()?.type === 'back_forward') report('cameBack', null)
 }
 
 /** What is still to be restored counts as if it were there. */
@@ -174,8 +176,6 @@ world.answer('restoreDocumentState', (state) => {
   }
   restore()
 })
-
-if (window.top !== window && readLoad()?.type === 'back_forward') report('cameBack', null)
 
 /** At the end of a step through the history the engine brings the page to where it has left it itself: to its beginning. */
 function mayEngineMove(): boolean {

@@ -26,6 +26,7 @@ const storingDelayMs = { typed: 300, other: 1000 }
 const answerLimitMs = 2000
 /** Whatever fails may do so only now. The page says nothing more until it has been asked. */
 const mostRetries = 5
+const mostFrames = 50
 
 /** Keeps in the core where the documents of a live page are scrolled and what was entered into them. */
 export class KeptPageState {
@@ -86,7 +87,7 @@ export class KeptPageState {
       this.#lastIfSent = leaveWith([...sent.map((field) => ({ ...field, isSent: true })), ...others])
     })
     view.onPageMessage('cameBack', (_, frame) => {
-      this.#returnedFrames = [...this.#returnedFrames, frame]
+      this.#returnedFrames = [...this.#returnedFrames, frame].slice(-mostFrames)
       this.#giveToFrames()
     })
     tab.pageLifetime.addEventListener('abort', () => this.#callOff?.())
@@ -154,7 +155,6 @@ export class KeptPageState {
       const kept = page?.documents.filter((each) => each.isMainFrame) ?? []
       this.#missingFrames = page?.documents.filter((each) => !each.isMainFrame && hasContent(each)) ?? []
       this.#giveToFrames()
-      this.#returnedFrames = []
       // At once: scripts that take over a field look into it only while they set themselves up.
       if (engineId !== undefined) give(kept, true)
       await this.#view.historyReading
@@ -167,14 +167,20 @@ export class KeptPageState {
     })
   }
 
+  /** Of two with one address, the latest lives: the other may be of an earlier page. */
   #giveToFrames(): void {
-    for (const { frameId, url } of this.#returnedFrames.toReversed()) {
-      const kept = this.#missingFrames.find((each) => each.url === url)
+    const document = this.#documents
+    for (const frame of this.#returnedFrames.toReversed()) {
+      const kept = this.#missingFrames.find(({ url }) => url === frame.url)
       if (!kept) continue
+      this.#returnedFrames = this.#returnedFrames.filter((each) => each !== frame)
       this.#missingFrames = this.#missingFrames.filter((each) => each !== kept)
       const state: GivenDocumentState = { scrollPlaces: [], fields: kept.fields, isKnownToEngine: true }
-      // The frame may have gone again.
-      this.#view.askPage('restoreDocumentState', state, frameId).catch(() => {})
+      this.#view.askPage('restoreDocumentState', state, frame.frameId).catch(() => {
+        if (document !== this.#documents) return
+        this.#missingFrames = [...this.#missingFrames, kept]
+        this.#giveToFrames()
+      })
     }
   }
 
@@ -183,8 +189,11 @@ export class KeptPageState {
     this.#last = undefined
     if (!last) return shown
     const isSame = shown && isSameStep(shown, last)
-    const inner = isSame ? shown.documents.filter(({ isMainFrame }) => !isMainFrame) : []
-    return { ...last, documents: [...last.documents, ...inner] }
+    return { ...last, documents: [...last.documents, ...(isSame ? this.#shownFrames() : [])] }
+  }
+
+  #shownFrames(): readonly KeptDocument[] {
+    return this.#shown?.documents.filter(({ isMainFrame }) => !isMainFrame) ?? []
   }
 
   /** A start takes what is stored for that of the document it finds, whatever address that has by then. */
@@ -294,11 +303,12 @@ export class KeptPageState {
     })
     try {
       const main = await read()
-      const others = [
-        ...(await Promise.all(inner)).flat(),
-        ...this.#restored.missing(),
-        ...this.#missingFrames,
-      ]
+      const frames = (await Promise.all(inner)).flat()
+      // Those of a page that is being left may be gone already.
+      const isTorn = frames.length < inner.length && this.#last !== undefined
+      const others = isTorn
+        ? this.#shownFrames()
+        : [...frames, ...this.#restored.missing(), ...this.#missingFrames]
       return main && [{ url, isMainFrame: true, ...main }, ...others]
     } catch {
       return undefined
