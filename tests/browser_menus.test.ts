@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict'
+import type { ServerResponse } from 'node:http'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import type { PageElement } from '../app/webview/page_layer.ts'
@@ -118,24 +119,28 @@ test('a page is zoomed step by step with the menu open, and asked for as on a de
 /** 1600 pixels wide, though nearly nothing is drawn there. */
 const picture = Buffer.from('47494638396140060004800000000000ffffff2c00000000010001000002024401003b', 'hex')
 
-test('on a phone, what is wider than it is seen whole at first, and after Back', async (t) => {
+test('on a phone, texts can be read, and what is wider is seen whole, also after Back', async (t) => {
+  const file = (type: string, content: string | Buffer) => (_: unknown, response: ServerResponse) =>
+    response.writeHead(200, { 'content-type': type }).end(content)
   const site = await startTestSite(t, {
     '/none': 'made for no phone',
     '/wide':
       '<!doctype html><meta name="viewport" content="width=device-width"><div style="width: 792px">wide',
-    '/picture': (_, response) => response.writeHead(200, { 'content-type': 'image/gif' }).end(picture),
+    '/picture': file('image/gif', picture),
+    '/text': file('text/plain', 'words '.repeat(1000)),
+    '/tree': file('application/xml', '<list><entry>word</entry></list>'),
     '/phone': '<meta name="viewport" content="width=device-width, initial-scale=1">',
   })
   const { chromium } = await sharedBrowser(t, { size: phone.size, urls: [site.url('/none')] })
   const page = await (await chromium.waitForTarget((found) => found.url() === site.url('/none'))).asPage()
-  const widths = { none: 980, picture: 1600, wide: 800, phone: 430 }
+  const widths = { none: 980, picture: 1600, wide: 800, phone: 430, text: 430, tree: 430 }
   const untilWhole = (path: keyof typeof widths) =>
     eventually(
       () => page.evaluate(() => [location.pathname, innerWidth, Math.round(visualViewport?.width ?? 0)]),
       [`/${path}`, widths[path], widths[path]],
     )
   await untilWhole('none')
-  for (const path of ['wide', 'none', 'phone', 'none', 'wide', 'none'] as const) {
+  for (const path of ['wide', 'none', 'phone', 'text', 'tree', 'none'] as const) {
     for (const next of [path, 'picture'] as const) {
       await page.evaluate((url) => void setTimeout(() => location.assign(url)), next)
       await untilWhole(next)

@@ -31,6 +31,7 @@ import { handOverDocument } from './reporter/made_documents.ts'
 import { noteMediaWithKeyboard } from './reporter/media_controls.ts'
 import { noteOpenList } from './reporter/open_list.ts'
 import { reportPinch } from './reporter/pinch.ts'
+import { fitPlainText } from './reporter/plain_text.ts'
 import { reportArrival, reportMouse, reportTouch } from './reporter/pointers.ts'
 import { keepReadingPlace, noteReadingPlace } from './reporter/reading_place.ts'
 import './reporter/saved_link.ts'
@@ -175,6 +176,7 @@ onWrittenInFrame((frame, isDone) => {
   setTimeout(noteTyped)
 })
 followHead()
+fitPlainText()
 playOnAfterFreezing()
 watchForKeptKeys()
 
