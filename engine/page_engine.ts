@@ -15,6 +15,7 @@ import {
   pageViewQuestions,
 } from '../protocol/page_views.ts'
 import type { PageFrame, PageScript } from '../protocol/page_world.ts'
+import type { AskSessions } from '../protocol/session_storage.ts'
 import type { AskUserScripts } from '../protocol/user_script_runs.ts'
 import type { UserScriptEvent } from '../protocol/user_script_world.ts'
 import type { UserScript, VexlanWebViewSettings } from '../protocol/web_view/web_view.ts'
@@ -34,6 +35,7 @@ import { PageDownloads } from './views/downloads.ts'
 import { serveEngineCache } from './views/engine_cache.ts'
 import { findHiddenRoots, mediaControls } from './views/hidden_roots.ts'
 import { ignoreIfGone } from './views/ignore_if_gone.ts'
+import { ViewKeptSession } from './views/kept_session.ts'
 import { LiveView, type ViewWindow } from './views/live_view.ts'
 import { NewWindows } from './views/new_windows.ts'
 import { loadPageAsset } from './views/page_assets.ts'
@@ -68,6 +70,7 @@ interface PageEngineOptions {
   readonly offerFile: (file: string) => string
   readonly handPictureToCore: (name: string, picture: Uint8Array) => void
   readonly askUserScripts: AskUserScripts
+  readonly askSessions: AskSessions
   readonly extensions: ExtensionRuntime
   readonly appVersion: string
 }
@@ -183,6 +186,12 @@ export class PageEngine {
     return keepSessionCookies(this.#ordinarySessions())
   }
 
+  /** What pages have kept for their tabs since anybody has looked. A frozen one has said all. */
+  async storeKeptSessions(): Promise<void> {
+    const awake = this.#views.values().filter(({ keptSession, isFrozen }) => keptSession && !isFrozen)
+    await Promise.allSettled(awake.map(({ worlds }) => worlds.ask('lookAtSession', null)))
+  }
+
   #ordinarySessions(): CDPSession[] {
     const ordinary = this.#views.values().filter(({ settings }) => !settings.current.incognito)
     return [...ordinary.map(({ session }) => session)]
@@ -251,6 +260,9 @@ export class PageEngine {
     })
     channels.serve(pageViewCommands.viewsWithOutdatedScripts, () => this.#userScripts.outdatedViews())
     channels.serve(pageViewCommands.forgetPrivateScriptValues, () => this.#userScripts.endPrivateSession())
+    channels.serve(pageViewCommands.forgetKeptSessions, (sinceMs) =>
+      this.#options.askSessions('forgetSince', sinceMs),
+    )
     channels.serve(pageViewCommands.isStrictSite, async ({ viewId, host }) => {
       const { session, targetId } = this.#view(viewId)
       const events = await this.#options.log.askFor(`https://${host}`, session, targetId)
@@ -385,8 +397,11 @@ export class PageEngine {
     view.worlds.onMessage = (message, isAsked) => this.#onPageMessage(view, message, isAsked)
     for (const script of this.#options.pageScripts) view.scripts.addPageScript(script)
     for (const script of userScripts) view.scripts.addUserScript(script)
+    if (tabId !== undefined) view.keptSession = new ViewKeptSession(view, tabId, this.#options.askSessions)
     if (runsInstalledScripts) {
-      view.installedScripts = new ViewUserScripts(view, this.#userScripts, tabId)
+      // No script is meant for a private tab alone.
+      const scriptsTab = settings.incognito ? undefined : tabId
+      view.installedScripts = new ViewUserScripts(view, this.#userScripts, scriptsTab)
       view.contentScripts = new ViewContentScripts(view, this.#options.extensions)
     }
     this.#newWindows.followCalls(view)
@@ -414,6 +429,13 @@ export class PageEngine {
       const wish = view.frames.mayHoldChanges ? (value as PageReports['held']) : 'free'
       return view.departures.decide(frame.frameId, wish)
     }
+    if (name === 'session') return view.keptSession?.receive(frame, value as PageReports['session'])
+    if (name === 'knowsSession') return view.keptSession?.knows(frame, value)
+    if (name === 'signingIn' && !view.settings.current.incognito)
+      return this.#cookies.followSignIn(
+        () => this.#ordinarySessions(),
+        () => view.tell(pageViewEvents.cookiesDue, {}),
+      )
     if (name === 'fullscreen' && frame.isMainFrame) view.settings.fillScreen(value === true)
     if (name === 'mediaHasKeyboard') return findHiddenRoots(view.worlds, frame.frameId, mediaControls)
     if (name === 'zoomKey') return view.sizeGestures.takeWheel()

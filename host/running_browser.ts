@@ -211,7 +211,8 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       endReturning()
       const tooLate = setTimeout(engine.kill, 10_000)
       // Storing has the engine write its cookies down.
-      if (pages) await inTime(1000, pages.keepSessionCookies()).catch(() => {})
+      const stored = pages && Promise.all([pages.keepSessionCookies(), pages.storeKeptSessions()])
+      if (stored) await inTime(1000, stored).catch(() => {})
       await openLink?.storeAll()
       core.hand({ saving: 'ends' })
       await chromium?.close().catch(() => {})
@@ -357,6 +358,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
         offerFile: (file) => contents.offer({ file }),
         handPictureToCore: (name, picture) => core.hand({ name, file: picture }),
         askUserScripts: core.askUserScripts,
+        askSessions: core.askSessions,
         extensions,
         appVersion: identity.appVersion,
       }),

@@ -28,6 +28,8 @@ export const longest = {
   formText: 500_000,
   /** All that is sent for one press of "Translate": a clock, or a page that means harm, would cost money without end. */
   translated: 200_000,
+  /** What a site keeps for one tab, as JSON. The engine lets it have five million letters. */
+  session: 8_000_000,
   /** In bytes: what is kept of all documents of a page, so that it can come back as it was. */
   pageState: 2_000_000,
 }
@@ -43,6 +45,7 @@ const cuts: Cuts = {
   title: (title) => cutText(title, longest.title),
   // Half an address leads somewhere else.
   icon: (url) => (url.length > longest.iconAddress ? undefined : url),
+  session: (session) => ((session.items ?? '').length > longest.session ? {} : session),
   openedLink: (url) => (url.length > longest.address ? undefined : url),
   externalLink: (link) => (link.url.length > longest.address ? undefined : link),
   contextMenu: ({ type, extra, selected, picture = '' }) =>

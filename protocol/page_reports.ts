@@ -51,12 +51,16 @@ export interface PageReports {
   readonly overscroll: OverscrollReport
   /** Whether the person has entered something that would be lost with the frame. */
   readonly formText: { readonly pending: boolean }
+  /** A password has just been entered, and probably sent. */
+  readonly signingIn: null
   /** The person has done more in the frame's document than read it. Told once. */
   readonly workedIn: null
   /** What `documentState` answers has changed since it was last asked for. True when something was typed. */
   readonly stateChanged: boolean
   /** What `documentState` would answer, where anything was entered or has changed and the frame is about to be left. */
   readonly lastState: LastDocumentState
+  /** What the page's site keeps for the tab alone, whenever it has changed; nothing when that is empty or too much. */
+  readonly session: PageSession
   /** The person has gone back to the page around this frame, which may have held a text. */
   readonly cameBack: null
   /** The frame is about to be left and its page is being asked; `held` follows. */
@@ -227,6 +231,12 @@ export interface DocumentState {
 export interface LastDocumentState extends DocumentState {
   /** Of the form that was sent last, which the page may be left with. */
   readonly sent: readonly FormField[]
+}
+
+/** Names and values in turn, as JSON. */
+export interface PageSession {
+  readonly items?: string | undefined
+  readonly digest?: string | undefined
 }
 
 /** What a new copy of a document is given. */

@@ -250,6 +250,8 @@ export const pageViewCommands = {
   viewsWithOutdatedScripts: method('viewsWithOutdatedScripts', { gives: list(viewId) }),
   /** What installed scripts have stored in private pages is forgotten. */
   forgetPrivateScriptValues: method('forgetPrivateScriptValues'),
+  /** What pages have kept for their tabs alone since then. The engine forgets what it holds itself. */
+  forgetKeptSessions: method('forgetKeptSessions', { takes: int64 }),
   removeUserScriptsByGroupName: method('removeUserScriptsByGroupName', {
     takes: record('ScriptRemoval', { viewId, groupName: text }),
   }),
@@ -302,6 +304,8 @@ export const pageViewEvents = {
   }),
   /** One of our worlds in the page wants a port to the window, under this name. */
   portWanted: method('portWanted', { takes: record('PortWanted', { viewId, name: text }) }),
+  /** Cookies were kept that are to be on the disk soon. */
+  cookiesDue: method('cookiesDue', { takes: ofView }),
   pageMessage: method('pageMessage', {
     takes: record('PageMessageOfView', { viewId, message: PageMessage }),
   }),

@@ -7,6 +7,7 @@ import { findTab } from '../app/browser/tabs/open_tabs.ts'
 import { showThemeMode } from '../app/platform/theme_mode.ts'
 import { savePreference } from '../app/settings/preferences/preference_store.ts'
 import { isWorkedIn } from '../app/userscripts/runtime/form_edits.ts'
+import { clearSiteData } from '../app/webview/site_data.ts'
 import { BrowserSiteSettingsChange } from '../protocol/preferences.ts'
 import { TestClock } from './test_clock.ts'
 
@@ -18,6 +19,7 @@ const testLifecycle = {
   changePageZoom,
   savePreference,
   showThemeMode,
+  clearSiteData,
   wantDesktopSite: (origin: string) =>
     changeSiteSettings({ origin, isPrivate: false }, BrowserSiteSettingsChange.of.desktop({ enabled: true })),
   /** In the middle of what stands for the tab's page. */

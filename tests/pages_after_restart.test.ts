@@ -368,6 +368,7 @@ test('after the end of all processes everything is where it was, and of what was
   await window.type(secretSite.url('/'), 'a well-kept secret')
   const secretPage = await window.page(secretSite.url('/'))
   await secretPage.evaluate(() => navigator.mediaDevices.enumerateDevices())
+  await secretPage.evaluate(() => sessionStorage.setItem('note', 'a well-kept secret'))
   await window.untilStored(secret, 'a well-kept secret')
   const choose = await window.openTab(site.url('/choose'), second)
   await window.run(() => testTabs.tabInFront().page?.focus())

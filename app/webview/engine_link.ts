@@ -51,6 +51,7 @@ follow(pageViewEvents.findResultReceived, (page, result) => page.tellFindResult(
 follow(pageViewEvents.scaled, (page, { scale }) => page.drawAt(scale))
 follow(pageViewEvents.matchesPlaced, (page, marks) => page.markMatches(marks))
 follow(pageViewEvents.portWanted, (page, { name }) => page.sendPort(name))
+follow(pageViewEvents.cookiesDue, (page) => page.storeCookies())
 follow(pageViewEvents.pageMessage, (page, { message }) => void page.receiveMessage(message))
 
 answer(pageViewQuestions.pageAsk, (page, message) => page.receiveMessage(message))

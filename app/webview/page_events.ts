@@ -43,6 +43,7 @@ import {
 } from './page_prompts.ts'
 import type { VexlanWebViewController } from './page_view.ts'
 import { PageZoom } from './page_zoom.ts'
+import { storeCookies } from './stored_cookies.ts'
 import { typeAhead } from './typed_ahead.ts'
 import type { WebViewEvents } from './web_view_events.ts'
 
@@ -195,6 +196,10 @@ export class PageEvents {
       callHost(pageViewCommands.hearLastWords, words).catch(this.#view.ignoreIfClosed)
     }
     this.#element.contentWindow?.postMessage(name, '*', [sent])
+  }
+
+  storeCookies(): void {
+    void storeCookies(this.#element)
   }
 
   receiveMessage({ name, value, ...sender }: PageMessage): unknown {

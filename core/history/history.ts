@@ -68,6 +68,7 @@ function forget(core: Core, work: (db: WritableDb) => void): void {
     work(core.db())
     forgetToldTabs(core.db())
     core.sites.forgetUnneeded()
+    core.sessions.forgetUnneeded()
   })
   core.db().emptyLog()
 }

@@ -34,6 +34,7 @@ import { SiteIdentity } from '../site_identity/site_identity.ts'
 import { answerSync, type Sync } from '../sync/sync.ts'
 import type { RunningScripts } from '../userscripts/running_scripts.ts'
 import { answerUserscripts } from '../userscripts/userscripts.ts'
+import { KeptSessions } from '../workspace/kept_sessions.ts'
 import { WorkspaceStores } from '../workspace/stores.ts'
 import { answerWorkspace } from '../workspace/workspace.ts'
 import { Answers, type Reply } from './answers.ts'
@@ -87,6 +88,7 @@ export class Core {
   readonly answers: Answers
   readonly vault: KeyVault
   readonly workspace: WorkspaceStores
+  readonly sessions: KeptSessions
   readonly sites: SiteIdentity
   /** For the host, which runs them. */
   readonly userScripts: RunningScripts
@@ -112,6 +114,7 @@ export class Core {
     this.answers = new Answers(this.faults, options.send, (error) => this.#mendAfter(error))
     this.vault = new KeyVault(options.supportFolder, { usesSystemStore: options.usesSystemStore ?? false })
     this.workspace = new WorkspaceStores(this.db)
+    this.sessions = new KeptSessions(this.workspace)
     this.sites = new SiteIdentity(this)
     answerRuntime(this)
     answerPreferences(this)

@@ -45,7 +45,7 @@ import {
   userScriptTables,
 } from '../userscripts/tables.ts'
 import { cutLongValues } from '../workspace/cut_long_values.ts'
-import { deviceTabTables, workspaceTables } from '../workspace/tables.ts'
+import { deviceTabTables, keptSessionTable, workspaceTables } from '../workspace/tables.ts'
 import { fail } from './answers.ts'
 import { Database, type ReadableDb } from './database.ts'
 import { dropTriggers, renewTriggers } from './noted_tables.ts'
@@ -113,6 +113,7 @@ const migrations: readonly string[] = [
   renewedBookTexts,
   newRecordColumn,
   providerKeyColumn,
+  keptSessionTable,
 ]
 
 export const latestSchemaVersion = migrations.length

@@ -43,6 +43,17 @@ export const workspaceTables = `
   ) STRICT;
 `
 
+/** What web pages keep for their tab alone. */
+export const keptSessionTable = `
+  CREATE TABLE tab_session (
+    tab_id INTEGER NOT NULL REFERENCES tab ON DELETE CASCADE,
+    origin TEXT NOT NULL,
+    items TEXT NOT NULL, -- JSON
+    stored_at_ms INTEGER NOT NULL,
+    PRIMARY KEY (tab_id, origin)
+  ) STRICT;
+`
+
 export const deviceTabFields = { tabs: ['name', 'told_at_ms', 'tabs'] }
 export const tabIconFields = { image: ['image'] }
 

@@ -36,7 +36,9 @@ import { reportArrival, reportMouse, reportTouch } from './reporter/pointers.ts'
 import { keepReadingPlace, noteReadingPlace } from './reporter/reading_place.ts'
 import './reporter/saved_link.ts'
 import { noteScroll, reportWheel } from './reporter/scrolling.ts'
+import { lookBeforeLeaving, noteSessionUse } from './reporter/session.ts'
 import { forgetFieldsBefore, noteFieldsBefore } from './reporter/set_fields.ts'
+import { noteSecret, reportSignIn } from './reporter/sign_in.ts'
 import {
   leaveSuggestions,
   moveInSuggestions,
@@ -110,6 +112,7 @@ listenToPerson({
   },
   pagehide: reportFormText,
   beforeunload(event) {
+    lookBeforeLeaving()
     reportLeaving(event)
     reportLastState()
   },
@@ -140,6 +143,8 @@ listenToPerson({
   drop: noteWorkByDrop,
 })
 listenToPerson({ click: noteGesture, keydown: noteGesture, pointerup: noteGesture, touchend: noteGesture })
+listenToPerson({ input: noteSessionUse, click: noteSessionUse, keydown: noteSessionUse })
+listenToPerson({ input: noteSecret, click: reportSignIn, keydown: reportSignIn })
 listenToPerson({ click: lookForServiceWorker, keydown: lookForServiceWorker })
 listenToPerson({
   pointerdown: noteReadingPlace,

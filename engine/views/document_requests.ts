@@ -115,6 +115,7 @@ export class DocumentRequests {
         const prepared = [view.contentScripts?.prepare(frameId, request.url)]
         if (frameId === view.targetId) {
           view.settings.enterPage()
+          prepared.push(view.keptSession?.prepare(request.url))
           prepared.push(view.installedScripts?.prepare(request.url + (request.urlFragment ?? '')))
         }
         await Promise.all(prepared)

@@ -77,10 +77,14 @@ export class FirstDocument {
 
   /** The engine takes scripts in between two documents only. */
   async #register(url: string): Promise<void> {
-    const { installedScripts, contentScripts, targetId } = this.#view
+    const { installedScripts, contentScripts, keptSession, targetId } = this.#view
     const address = url.replace(/#.*/s, '')
-    await Promise.all([installedScripts?.prepare(url), contentScripts?.prepare(targetId, address)])
-    const registered = [installedScripts?.untilRegistered(), contentScripts?.untilRegistered()]
+    await Promise.all([
+      keptSession?.prepare(url),
+      installedScripts?.prepare(url),
+      contentScripts?.prepare(targetId, address),
+    ])
+    const registered = [keptSession, installedScripts, contentScripts].map((each) => each?.untilRegistered())
     await Promise.race([Promise.allSettled(registered), pause(patienceMs, undefined, { ref: false })])
   }
 }

@@ -15,6 +15,7 @@ import { followViewers, takeMadeDocuments } from './framed_documents.ts'
 import { ViewFrames } from './frames.ts'
 import { ViewHistory } from './history.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
+import type { ViewKeptSession } from './kept_session.ts'
 import { ViewLastWords } from './last_words.ts'
 import { ViewLoads } from './loads.ts'
 import { ViewNavigations } from './navigations.ts'
@@ -66,6 +67,8 @@ export class LiveView {
   /** None where the person's scripts have no business. */
   installedScripts: ViewUserScripts | undefined
   contentScripts: ViewContentScripts | undefined
+  /** None without a tab. */
+  keptSession: ViewKeptSession | undefined
   /** Its first document was an empty one, which stands for what the tab has shown before. */
   isFollowing = false
   /** The page that has opened it. */

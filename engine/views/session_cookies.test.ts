@@ -56,3 +56,30 @@ test('cookies that their site leaves as they are get another end, and nobody rea
   assert.deepEqual(await look(), ['read', 'token=renewed by a page that nobody touches'])
   assert.deepEqual(await look(), [])
 })
+
+test('who has just signed in stays so: the cookie is stored seconds after the answer, though that takes a while', async (t) => {
+  t.mock.timers.enable({ apis: ['setTimeout'] })
+  const sent: string[] = []
+  let cookies: readonly object[] = []
+  const session = {
+    async send(method: string) {
+      sent.push(method)
+      return { cookies }
+    },
+  } as unknown as CDPSession
+  const stored: (() => void)[] = []
+  new CookieWatch(tmpdir()).followSignIn(
+    () => [session],
+    () => stored.shift()?.(),
+  )
+  const pass = async (ms: number) => {
+    const done = new Promise<void>((resolve) => stored.push(resolve))
+    t.mock.timers.tick(ms)
+    await done
+    return sent.splice(0)
+  }
+  assert.deepEqual(await pass(2000), ['Network.getAllCookies'])
+  cookies = [{ name: 'sid', value: 'new', session: true, domain: 'shop.example', path: '/' }]
+  assert.deepEqual(await pass(2000), ['Network.getAllCookies'])
+  assert.deepEqual(await pass(4000), ['Network.getAllCookies', 'Network.setCookie'])
+})

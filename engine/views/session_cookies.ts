@@ -2,6 +2,7 @@ import { glob, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import { inTime } from '../../host/time_limit.ts'
+import { ignoreIfGone } from './ignore_if_gone.ts'
 
 /** Longer than a weekend, and not for ever: no site has asked for any of it. */
 const keptForSeconds = 7 * 24 * 3600
@@ -46,6 +47,8 @@ async function readCookies(sessions: readonly CDPSession[]): Promise<SharedCooki
 
 /** The page that somebody signs in to may get its cookie only after the next look. */
 const looksAfterLife = 2
+/** Whoever has just signed in is to stay so, however soon the power goes. A server may take its time to answer. */
+const looksAfterSignInMs = [2000, 4000, 8000, 16_000]
 
 /**
  * A browser can also end without a word, as when the power goes. So what stands as it stood at the last look is kept
@@ -58,6 +61,7 @@ export class CookieWatch {
   #seen = new Set<string>()
   #looksDue = looksAfterLife
   #writtenAtMs = 0
+  #signIn: readonly NodeJS.Timeout[] = []
 
   constructor(engineFolder: string) {
     this.#engineFolder = engineFolder
@@ -66,6 +70,17 @@ export class CookieWatch {
   /** A page has done something, or somebody in it. */
   noteLife(): void {
     this.#looksDue = looksAfterLife
+  }
+
+  /** `store` has the engine write its cookies down, which it does every half a minute. */
+  followSignIn(sessions: () => readonly CDPSession[], store: () => void): void {
+    for (const timer of this.#signIn) clearTimeout(timer)
+    this.#signIn = looksAfterSignInMs.map((delayMs) =>
+      setTimeout(() => {
+        this.noteLife()
+        this.look(sessions()).then(store, ignoreIfGone)
+      }, delayMs).unref(),
+    )
   }
 
   async look(sessions: readonly CDPSession[]): Promise<void> {

@@ -167,7 +167,7 @@ export class BrowserTabRuntime {
       ...this.#followRefusals(events),
       ...(windowId !== undefined && { windowId }),
       runsInstalledScripts: true,
-      ...(!this.isPrivate && { tabId: this.id }),
+      tabId: this.id,
       firstUrl,
       isFollowing: windowId === undefined && this.navigation.followsExtension,
       initialSettings: { ...resolvedWebViewSettings(), incognito: this.isPrivate },

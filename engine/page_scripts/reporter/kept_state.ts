@@ -15,6 +15,7 @@ import {
   takeBackLost,
 } from './form_text.ts'
 import { findReadLine } from './reading_place.ts'
+import { lookAtSession } from './session.ts'
 import { noteFieldsAfter, noteSetFields } from './set_fields.ts'
 
 /** How long a page may build itself up until it stays as it is. */
@@ -69,6 +70,7 @@ let restoreAgain = () => {}
 
 world.answer('documentState', (): DocumentState => {
   told = 'nothing'
+  lookAtSession()
   return readState()
 })
 
