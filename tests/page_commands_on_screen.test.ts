@@ -321,7 +321,10 @@ test('keys with which the engine would reload, leave or close our whole window m
 // It ends the window that all tests share, so it stays the last one.
 test('a window that is closed asks once about what its pages hold, behind other tabs too, and shows one that stays', async (t) => {
   const site = await startTestSite(t, {
-    '/': '<title>A letter</title><input><script>onbeforeunload = (event) => event.preventDefault()</script>',
+    // Some take the question for the end.
+    '/': `<title>A letter</title><input><script>
+      onbeforeunload = (event) => { event.preventDefault(), close() }
+    </script>`,
   })
   const browser = await shared.startAnew()
   const page = await browser.open(site.url('/'))

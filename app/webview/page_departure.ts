@@ -11,6 +11,7 @@ import type { VexlanWebViewController } from './page_view.ts'
 export class PageDeparture {
   readonly #view: VexlanWebViewController
   readonly #events: PageEvents
+  #questions = 0
 
   constructor(view: VexlanWebViewController, events: PageEvents) {
     this.#view = view
@@ -45,7 +46,22 @@ export class PageDeparture {
     if (this.#events.loads.isNavigating) return false
     // Nothing else in it runs until it is answered.
     if (this.#events.dialogs.isAsking) this.#events.tellLeaving()
-    return this.#view.callEngine(pageViewCommands.holdsChanges, {}, false)
+    const answer = this.#view.callEngine(pageViewCommands.holdsChanges, {}, false)
+    void this.#noteQuestion(answer)
+    return answer
+  }
+
+  /** Some pages close themselves when they are left, and take the question for that. */
+  get isAsked(): boolean {
+    return this.#questions > 0
+  }
+
+  /** The engine tells of it after the answer, but before that to another question. */
+  async #noteQuestion(answer: Promise<unknown>): Promise<void> {
+    this.#questions++
+    await Promise.allSettled([answer])
+    await Promise.allSettled([this.#view.evaluateJavascript('0')])
+    this.#questions--
   }
 
   /** The next page would wait for ever behind one that does nothing but ask, and that one could not even be ended. */

@@ -143,7 +143,9 @@ export class PageEvents {
       await pause(100)
       if (!this.loads.isNavigating) this.#tellNext(false)
     })
-    on('close', () => callbacks.onCloseWindow?.(view))
+    on('close', () => {
+      if (!view.departure.isAsked) callbacks.onCloseWindow?.(view)
+    })
     on<Event & { audible: boolean }>('audiostatechanged', ({ audible }) =>
       callbacks.onAudioStateChanged?.(view, audible),
     )
