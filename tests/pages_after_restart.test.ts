@@ -171,7 +171,7 @@ test('what an editor enters by itself is kept as it stands', async (t) => {
 })
 
 /** One keeps a text of its own and hears only of what is typed or pasted; one lives in a frame; one has only paragraphs. */
-const editors = `<input autofocus><div contenteditable style="white-space: pre"></div>
+const editors = `<input autofocus><textarea name="to" style="opacity: 0; width: 10px"></textarea><div contenteditable style="white-space: pre"></div>
 <section class="codex-editor__redactor"></section><iframe></iframe><iframe src="/comment"></iframe><script>
   const editor = document.querySelector('div')
   var text = 'Dear all,'
@@ -238,6 +238,7 @@ test('what was written with editors is in them again after a restart and after B
         (frame) => frame.contentDocument?.querySelector('[contenteditable]')?.innerHTML,
       ),
       [...document.querySelectorAll('section > div')].map(({ textContent }) => textContent),
+      document.querySelector('textarea')?.value,
       document.activeElement?.localName,
     ])
   await drawn(page)
@@ -249,6 +250,7 @@ test('what was written with editors is in them again after a restart and after B
   await page.keyboard.type('one')
   await page.keyboard.press('Enter')
   await page.keyboard.type('two')
+  await page.type('textarea', 'Ada')
   const comment = await page.waitForFrame(site.url('/comment'))
   const letter = await page.waitForFrame((frame) => frame !== page.mainFrame() && frame !== comment)
   await letter.locator('[contenteditable]').click()
@@ -260,7 +262,7 @@ test('what was written with editors is in them again after a restart and after B
   await comment.click('p')
   await page.keyboard.type('agreed')
   const text = 'Dear all, hello\nthere'
-  const kept = [text, text, 'a <b>letter</b>', 'agreed', ['one', 'two'], 'input']
+  const kept = [text, text, 'a <b>letter</b>', 'agreed', ['one', 'two'], 'Ada', 'input']
   await window.untilStored(tab, '<b>letter</b>')
   await window.untilStored(tab, 'agreed')
   await window.killAll()

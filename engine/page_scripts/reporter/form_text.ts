@@ -197,7 +197,9 @@ function readChanged(changed: ReadonlyMap<HTMLElement, string | undefined>): For
 
 /** Behind editors that draw their text themselves. Given back, the latest piece of it would stand there twice. */
 function onlyCatchesKeys(field: HTMLElement): boolean {
-  if (kindOf(field) !== 'editable' && !(field instanceof HTMLTextAreaElement)) return false
+  // What has a name is sent, however the page shows it.
+  if (isTextField(field) ? field.type !== 'textarea' || field.name !== '' : kindOf(field) !== 'editable')
+    return false
   const isTiny = field.offsetWidth < 4 || field.offsetHeight < 4
   return field.checkVisibility() && (isTiny || getComputedStyle(field).opacity === '0')
 }
