@@ -1,3 +1,4 @@
+import { flushCompileCache } from 'node:module'
 import { performance } from 'node:perf_hooks'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
@@ -25,6 +26,8 @@ export function returnUnusedMemory(forget = () => {}): () => void {
     seenMs = nowMs
     if (isAtRest && nowMs - collectedMs > leastWorkMs) {
       forget()
+      // What was compiled for earlier starts is also kept as it was read.
+      flushCompileCache()
       collectGarbage()
       collectedMs = workedMs()
     }
