@@ -29,6 +29,8 @@ export interface PageReports {
   readonly typedForTab: KeyForTab
   /** To another frame or to the window. */
   readonly keyboardLost: null
+  /** The person goes on in this frame, or a script of the page has led there. */
+  readonly keyboardUsed: null
   /** A film, or one of the buttons on it. Told until the browser has found those. */
   readonly mediaHasKeyboard: null
   /** Whether the list of a field is open, or its calendar. */

@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
-import { clickOn, element, newProfile, openTestBrowser } from './test_browser.ts'
+import { clickOn, drawn, element, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const whoHasKeyboard = (window: Page) => window.evaluate(() => document.activeElement?.localName)
@@ -66,4 +66,62 @@ test('whoever taps tabs, also the one in front, can type in the page', async (t)
   await window.evaluate(() => (document.activeElement as HTMLElement).blur())
   await window.mouse.up()
   await untilTyping(pages.Two)
+})
+
+test('whoever writes in a frame types on at the caret, whatever has been over the page', async (t) => {
+  const text = '<p>one two</p>'
+  const site = await startTestSite(t, {
+    '/': `<title>Letter</title><input value="one two"><iframe src="/body"></iframe><iframe></iframe>
+      <script>frames[1].location = 'http://localhost:' + location.port + '/around'</script>`,
+    '/body': `<body contenteditable>${text}`,
+    '/around': '<iframe src="/design"></iframe>',
+    '/design': `${text}<script>document.designMode = 'on'</script>`,
+    '/other': '<title>Other</title><input autofocus>',
+  })
+  const size = { width: 430, height: 930 }
+  const { window, chromium } = await openTestBrowser(t, { urls: [site.url('/other'), site.url('/')], size })
+  const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
+  const rests = (where: string) =>
+    window.waitForSelector(`[data-testid="workspace-scene-${where}"][aria-busy="false"]`)
+  const goThroughOverview = async (title: string) => {
+    await clickOn(window, 'browser-bottom-bar-menu-trigger')
+    await clickOn(window, 'all_tab_list')
+    await rests('overview')
+    await window.locator(`[data-testid="browser-tab-grid"] [aria-label="${title}"]`).click()
+    await rests('fullscreen')
+  }
+  const interruptions = {
+    'an alert of the page': async () => {
+      await page.evaluate(() => void setTimeout(() => alert('Saved')))
+      await window.waitForSelector('[role="alertdialog"]')
+      await window.keyboard.press('Enter')
+      await window.waitForSelector('[role="alertdialog"]', { hidden: true })
+    },
+    'the overview': () => goThroughOverview('Letter'),
+    'another tab': async () => {
+      await goThroughOverview('Other')
+      await goThroughOverview('Letter')
+    },
+  }
+  await drawn(page)
+  // At last the main page, where the engine's memory of the frames must not matter.
+  for (const path of ['/body', '/design', '/']) {
+    const frame = await page.waitForFrame((each) => each.url().endsWith(path))
+    const place = await frame.waitForSelector('input, p')
+    const written = () =>
+      place?.evaluate((it) => (it instanceof HTMLInputElement ? it.value : it.textContent))
+    await place?.click()
+    await window.keyboard.press('Home')
+    for (let step = 0; step < 3; step++) await window.keyboard.press('ArrowRight')
+    let expected = 'one'
+    for (const [name, interrupt] of Object.entries(interruptions)) {
+      await interrupt()
+      await frame.waitForFunction(
+        () => document.hasFocus() && !(document.activeElement instanceof HTMLIFrameElement),
+      )
+      await window.keyboard.type('!')
+      expected += '!'
+      await eventually(async () => [name, await written()], [name, `${expected} two`])
+    }
+  }
 })

@@ -108,9 +108,13 @@ export class PageEvents {
     this.#view = view
     this.#element = element
     this.#callbacks = callbacks
-    this.keyboard = new PageKeyboard(element, ({ frameId }) => {
-      // It may have gone meanwhile.
-      view.askPage('takeKeyboardBack', null, frameId).catch(() => {})
+    this.keyboard = new PageKeyboard(element, async ({ frameId }, mayBeUsed) => {
+      try {
+        if (!mayBeUsed || (await view.askPage('hasUnusedKeyboard')))
+          await view.askPage('takeKeyboardBack', null, frameId)
+      } catch {
+        // It may have gone meanwhile.
+      }
     })
     this.zoom = new PageZoom(element, view.getSettings(), (factor) => view.tellZoomed(factor))
     this.loads = this.#followLoads(element)
@@ -330,6 +334,7 @@ export class PageEvents {
       this.#callbacks.onOverScrolled?.(this.#view, x, y, clampedX, clampedY),
     contextMenu: (result) => this.#callbacks.onCreateContextMenu?.(this.#view, result),
     keyboardLost: (_, sender) => this.keyboard.noteLostBy(sender),
+    keyboardUsed: (_, sender) => this.keyboard.noteUsedBy(sender),
     typedAhead: typeAhead,
     typedForTab: typeIntoTab,
     // The page has stopped it already, since the engine would show an error page in its place.

@@ -29,15 +29,20 @@ export class PageKeyboard {
   readonly #element: PageElement
   #isHearing = false
   #turn: Promise<unknown> | undefined
-  #latestFrame: PageFrame | undefined
+  /** The one in which the person was typing or pressing. */
+  #usedFrame: PageFrame | undefined
+  readonly #returnTo: (frame: PageFrame, mayBeUsed: boolean) => void
+  /** The engine may take it from the frame once more, after the frame has got it back. */
+  #settledAtMs = 0
   #isOnItsWayUntilMs = 0
   /** From the moment in which it gets the keyboard until it says that it has lost it. */
   #isHeld = false
   #loss = Promise.withResolvers<void>()
 
-  /** `returnTo` gives a frame of the page what it has lost. */
-  constructor(element: PageElement, returnTo: (frame: PageFrame) => void) {
+  /** `returnTo` gives a frame of the page what it has lost, unless another one may be used, and is. */
+  constructor(element: PageElement, returnTo: (frame: PageFrame, mayBeUsed: boolean) => void) {
     this.#element = element
+    this.#returnTo = returnTo
     // The engine gives it to the main frame, whoever had it, unless a press brings it back. Layers that close over a page
     // call this as well.
     const { focus } = element
@@ -45,7 +50,9 @@ export class PageKeyboard {
       const hadKeyboard = document.activeElement === element && !document.hasFocus()
       if (document.activeElement !== element) this.#isOnItsWayUntilMs = performance.now() + arrivesWithinMs
       focus.call(element, options)
-      if (!hadKeyboard && this.#latestFrame?.isMainFrame === false) returnTo(this.#latestFrame)
+      if (hadKeyboard || this.#usedFrame?.isMainFrame !== false) return
+      this.#settledAtMs = performance.now() + arrivesWithinMs
+      returnTo(this.#usedFrame, false)
     }
     element.addEventListener('focus', () => {
       latest = this
@@ -97,10 +104,17 @@ export class PageKeyboard {
     this.#giveWaitedFor()
   }
 
+  noteUsedBy(frame: PageFrame): void {
+    this.#usedFrame = frame
+  }
+
   noteLostBy(frame: PageFrame): void {
-    this.#latestFrame = frame
     this.#isHeld = false
     this.#loss.resolve()
+    // A page that stood still, as during an alert, has only now heard of both.
+    if (frame.frameId !== this.#usedFrame?.frameId || performance.now() > this.#settledAtMs) return
+    this.#settledAtMs = 0
+    this.#returnTo(frame, true)
   }
 
   follow(isHearing: boolean): void {

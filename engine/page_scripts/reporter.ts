@@ -24,7 +24,7 @@ import {
   noteTyped,
   reportLastState,
 } from './reporter/kept_state.ts'
-import { forgetLostField, reportKeyboardLost } from './reporter/keyboard_return.ts'
+import { noteActInFrame, noteKeyboardCome, reportKeyboardLost } from './reporter/keyboard_return.ts'
 import { reportKey } from './reporter/keys.ts'
 import { dropLongSteps } from './reporter/long_steps.ts'
 import { handOverDocument } from './reporter/made_documents.ts'
@@ -166,7 +166,14 @@ listenToPerson({ keydown: reportZoomKey })
 listenToPerson({ keydown: reportKey, keyup: noteKeyUp }, { capture: true })
 listenToPerson({ focusin: noteMediaWithKeyboard, blur: noteKeyboardLost })
 listenToPerson({ mousedown: noteOpenList, keydown: noteOpenList, click: noteOpenList })
-listenToPerson({ blur: reportKeyboardLost, pointerdown: forgetLostField, keydown: forgetLostField })
+listenToPerson({
+  focus: noteKeyboardCome,
+  blur: reportKeyboardLost,
+  pointerdown: noteActInFrame,
+  // The engine brings the keyboard to what has been pressed only then.
+  click: noteActInFrame,
+  keydown: noteActInFrame,
+})
 listenToPerson({ contextmenu: noteContextMenu }, { capture: true })
 listenToPerson({ contextmenu: reportContextMenu, dragstart: preferMenuToDrag }, {})
 navigation.addEventListener('navigate', dropLongSteps)

@@ -33,7 +33,8 @@ world.answer('showField', () => {
   else if (field.matches('input, textarea, select')) showWhole(field)
 })
 
-function focusedElement(): Element | null {
+/** In a shadow root too. */
+export function focusedElement(): Element | null {
   let { activeElement } = document
   while (activeElement?.shadowRoot?.activeElement) ({ activeElement } = activeElement.shadowRoot)
   return activeElement
