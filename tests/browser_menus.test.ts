@@ -116,10 +116,10 @@ test('a page is zoomed step by step with the menu open, and asked for as on a de
   assert.doesNotMatch(agents[1] ?? '', /Mobile/)
 })
 
-/** 1600 pixels wide, though nearly nothing is drawn there. */
-const picture = Buffer.from('47494638396140060004800000000000ffffff2c00000000010001000002024401003b', 'hex')
+/** 3000 pixels wide, though nearly nothing is drawn there. */
+const picture = Buffer.from('474946383961b80b0004800000000000ffffff2c00000000010001000002024401003b', 'hex')
 
-test('on a phone, texts can be read, and what is wider is seen whole, also after Back', async (t) => {
+test('on a phone, texts can be read, and what is wider is seen whole, also after Back and when it is turned', async (t) => {
   const file = (type: string, content: string | Buffer) => (_: unknown, response: ServerResponse) =>
     response.writeHead(200, { 'content-type': type }).end(content)
   const site = await startTestSite(t, {
@@ -131,9 +131,9 @@ test('on a phone, texts can be read, and what is wider is seen whole, also after
     '/tree': file('application/xml', '<list><entry>word</entry></list>'),
     '/phone': '<meta name="viewport" content="width=device-width, initial-scale=1">',
   })
-  const { chromium } = await sharedBrowser(t, { size: phone.size, urls: [site.url('/none')] })
+  const { window, chromium } = await sharedBrowser(t, { size: phone.size, urls: [site.url('/none')] })
   const page = await (await chromium.waitForTarget((found) => found.url() === site.url('/none'))).asPage()
-  const widths = { none: 980, picture: 1600, wide: 800, phone: 430, text: 430, tree: 430 }
+  const widths = { none: 980, picture: 3000, wide: 800, phone: 430, text: 430, tree: 430 }
   const untilWhole = (path: keyof typeof widths) =>
     eventually(
       () => page.evaluate(() => [location.pathname, innerWidth, Math.round(visualViewport?.width ?? 0)]),
@@ -148,6 +148,11 @@ test('on a phone, texts can be read, and what is wider is seen whole, also after
     await page.evaluate(() => void setTimeout(() => history.back()))
     await untilWhole(path)
   }
+  await page.evaluate(() => void setTimeout(() => location.assign('picture')))
+  await untilWhole('picture')
+  await window.setViewport({ width: 560, height: 430 })
+  await page.waitForFunction(() => innerWidth > innerHeight, { polling: 20 })
+  await untilWhole('picture')
 })
 
 test('on a phone a page that was made for none is enlarged, and keeps that when it is loaded again', async (t) => {

@@ -81,6 +81,10 @@ const scaleOfWidePage = (zoom: number) => `(() => {
   return ${zoom > 1 ? `whole * ${zoom}` : smallestScale}
 })()`
 
+/** Where a phone is turned, the engine leaves pages at its usual limit, also those that it has shown smaller before. */
+const scaleOfTurnedPage = `visualViewport.scale === 0.25 && innerWidth - visualViewport.width > 1
+  ? ${smallestScale} : undefined`
+
 /** Whoever comes back to a page finds it in the size that they gave it. */
 const isNewPage = `performance.getEntriesByType('navigation')[0]?.type !== 'back_forward'`
 
@@ -146,9 +150,11 @@ export class ViewSettings {
   }
 
   resize(size: PageSize): void {
-    this.#changeSize(() => {
+    const isTurned = size.width !== this.#size.width
+    const changing = this.#changeSize(() => {
       this.#size = size
     })
+    if (isTurned) changing.then(() => this.#scaleOnPhone(scaleOfTurnedPage)).catch(ignoreIfGone)
   }
 
   /** On the whole screen, a page has the size that the engine gives it. */
@@ -162,12 +168,12 @@ export class ViewSettings {
     return this.#isFillingScreen ? unknownSize : this.#size
   }
 
-  #changeSize(change: () => void): void {
+  async #changeSize(change: () => void): Promise<void> {
     const hadMetrics = pageMetrics(this.#shown, this.#knownSize) !== undefined
     change()
     // Where the page is drawn at its own size, the engine follows the element by itself.
     if (hadMetrics || pageMetrics(this.#shown, this.#knownSize))
-      this.#apply(this.#view.session, new Set(['metrics']))
+      await this.#apply(this.#view.session, new Set(['metrics']))
   }
 
   coverEdges(insets: EdgeInsets): void {
@@ -186,10 +192,13 @@ export class ViewSettings {
     if (!keepsCookiesAway(this.#current)) session.send('Network.disable').catch(ignoreIfGone)
   }
 
-  async #enlargeWidePage(condition = 'true'): Promise<void> {
+  #enlargeWidePage(condition = 'true'): Promise<void> {
+    return this.#scaleOnPhone(`${condition} ? ${scaleOfWidePage(this.#shown.pageZoom ?? 1)} : undefined`)
+  }
+
+  async #scaleOnPhone(expression: string): Promise<void> {
     if (!pageMetrics(this.#shown, this.#knownSize)?.mobile) return
     const { session } = this.#view
-    const expression = `${condition} ? ${scaleOfWidePage(this.#shown.pageZoom ?? 1)} : undefined`
     const { result } = await session.send('Runtime.evaluate', { expression })
     if (typeof result.value === 'number')
       await session.send('Emulation.setPageScaleFactor', { pageScaleFactor: result.value })
@@ -203,16 +212,17 @@ export class ViewSettings {
     if (isZoomed) this.#enlargeWidePage().catch(ignoreIfGone)
   }
 
-  #apply(session: CDPSession, effects: ReadonlySet<WebViewSettingEffect>): void {
-    for (const effect of effects) {
-      switches[effect]?.(session, this.#shown, this.#knownSize).catch(ignoreIfGone)
-    }
+  #apply(session: CDPSession, effects: ReadonlySet<WebViewSettingEffect>): Promise<unknown> {
+    const applying = [...effects].map((effect) =>
+      switches[effect]?.(session, this.#shown, this.#knownSize).catch(ignoreIfGone),
+    )
     if (effects.has('metrics')) {
       this.#view.tell(pageViewEvents.scaled, { scale: drawingScale(this.#shown, this.#knownSize) })
       this.#view.find.drawMarks()
     }
     if (effects.has('userAgent'))
       session.send('Emulation.setUserAgentOverride', this.#userAgentOf(this.#shown)).catch(ignoreIfGone)
+    return Promise.all(applying)
   }
 
   #userAgentOf({ userAgent }: VexlanWebViewSettings): Protocol.Emulation.SetUserAgentOverrideRequest {
