@@ -132,7 +132,10 @@ export class PageEngine {
     this.#documentRequests = new DocumentRequests(engine, options.proxyLogins)
     this.#userScripts = new UserScripts(options.askUserScripts, options.appVersion)
     this.#agentPages = new AgentPages((viewId) => this.#view(viewId))
-    this.#cookies = new CookieWatch(options.engineFolder)
+    this.#cookies = new CookieWatch(options.engineFolder, () => {
+      const ordinary = this.#views.values().find(({ settings }) => !settings.current.incognito)
+      ordinary?.tell(pageViewEvents.cookiesDue, {})
+    })
     this.#downloads = new PageDownloads({
       engine,
       folder: options.partFolder,
@@ -182,7 +185,7 @@ export class PageEngine {
   }
 
   /** For the next start, before the browser ends. */
-  keepSessionCookies(): Promise<void> {
+  keepSessionCookies(): Promise<unknown> {
     return keepSessionCookies(this.#ordinarySessions())
   }
 
@@ -304,7 +307,7 @@ export class PageEngine {
   }
 
   async #onDocumentRequest(paused: Protocol.Fetch.RequestPausedEvent): Promise<void> {
-    this.#cookies.noteLife()
+    this.#cookies.noteRequest()
     const { requestId, request, frameId } = paused
     const name = openingName(request.url)
     if (name) return this.#onOpeningRequest(paused, name)
@@ -432,10 +435,7 @@ export class PageEngine {
     if (name === 'session') return view.keptSession?.receive(frame, value as PageReports['session'])
     if (name === 'knowsSession') return view.keptSession?.knows(frame, value)
     if (name === 'signingIn' && !view.settings.current.incognito)
-      return this.#cookies.followSignIn(
-        () => this.#ordinarySessions(),
-        () => view.tell(pageViewEvents.cookiesDue, {}),
-      )
+      return this.#cookies.followSignIn(() => this.#ordinarySessions())
     if (name === 'fullscreen' && frame.isMainFrame) view.settings.fillScreen(value === true)
     if (name === 'mediaHasKeyboard') return findHiddenRoots(view.worlds, frame.frameId, mediaControls)
     if (name === 'zoomKey') return view.sizeGestures.takeWheel()

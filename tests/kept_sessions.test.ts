@@ -78,18 +78,19 @@ test('what a page has ended itself, or a person has cleared, comes back in no ne
   const site = await startTestSite(t, { '/': page })
   const url = site.url('/')
   const window = await SessionWindow.open(t, folder)
-  const wake = (tabId: string) =>
-    window.run(async (id) => {
-      const tab = testTabs.findTab(id)
-      tab?.putToSleep()
-      tab?.openPage()
-    }, tabId)
+  /** In a new view. */
+  const wake = async (tabId: string) => {
+    const before = await window.page(url)
+    await window.run((id) => testTabs.findTab(id)?.putToSleep(), tabId)
+    await eventually(() => before.isClosed(), true)
+    await window.run((id) => testTabs.findTab(id)?.openPage(), tabId)
+    await window.untilLoaded(tabId)
+  }
   for (const type of ['normal', 'private'] as const) {
     const tab = await window.openTab(url, await window.windowId(type))
     await window.keep(url, { token: type })
     await window.untilKept(tab, url, { token: type })
     await wake(tab)
-    await window.untilLoaded(tab)
     assert.deepEqual(await window.found(url), { token: type })
     // It signs out, and loads itself anew at once.
     await (await window.page(url)).evaluate(() => {
@@ -99,14 +100,12 @@ test('what a page has ended itself, or a person has cleared, comes back in no ne
     await window.untilKept(tab, url, {})
     await eventually(() => window.found(url).catch(() => 'on its way'), {})
     await wake(tab)
-    await window.untilLoaded(tab)
     assert.deepEqual(await window.found(url), {})
     if (type === 'private') continue
     await window.keep(url, { token: 'Ben' })
     await window.untilKept(tab, url, { token: 'Ben' })
     await window.run(() => testLifecycle.clearSiteData(0))
     await wake(tab)
-    await window.untilLoaded(tab)
     assert.deepEqual(await window.found(url), {})
     await window.run((id) => testTabs.closeTab(id), tab)
   }

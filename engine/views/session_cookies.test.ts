@@ -28,7 +28,7 @@ test('cookies that their site leaves as they are get another end, and nobody rea
     },
   } as unknown as CDPSession
   const waiting = { send: () => new Promise(() => {}) } as unknown as CDPSession
-  const watch = new CookieWatch(engineFolder)
+  const watch = new CookieWatch(engineFolder, () => done.push('stored'))
   const look = async (sessions = [session, session]) => {
     done = []
     await watch.look(sessions)
@@ -39,21 +39,21 @@ test('cookies that their site leaves as they are get another end, and nobody rea
   give('token', 'a')
   assert.deepEqual(await look(), ['read'])
   give('token', 'b')
-  assert.deepEqual(await look([waiting, session]), ['read', 'basket=3'])
-  assert.deepEqual(await look(), ['read', 'token=b'])
+  assert.deepEqual(await look([waiting, session]), ['read', 'basket=3', 'stored'])
+  assert.deepEqual(await look(), ['read', 'token=b', 'stored'])
   assert.deepEqual(await look(), [])
 
   watch.noteLife()
   assert.deepEqual(await look(), ['read'])
   give('sign-in', 'answered late')
   assert.deepEqual(await look(), ['read'])
-  assert.deepEqual(await look(), ['read', 'sign-in=answered late'])
+  assert.deepEqual(await look(), ['read', 'sign-in=answered late', 'stored'])
   assert.deepEqual(await look(), [])
 
   give('token', 'renewed by a page that nobody touches')
   utimesSync(file, 1, 1)
+  assert.deepEqual(await look(), ['read', 'token=renewed by a page that nobody touches', 'stored'])
   assert.deepEqual(await look(), ['read'])
-  assert.deepEqual(await look(), ['read', 'token=renewed by a page that nobody touches'])
   assert.deepEqual(await look(), [])
 })
 
@@ -68,10 +68,7 @@ test('who has just signed in stays so: the cookie is stored seconds after the an
     },
   } as unknown as CDPSession
   const stored: (() => void)[] = []
-  new CookieWatch(tmpdir()).followSignIn(
-    () => [session],
-    () => stored.shift()?.(),
-  )
+  new CookieWatch(tmpdir(), () => stored.shift()?.()).followSignIn(() => [session])
   const pass = async (ms: number) => {
     const done = new Promise<void>((resolve) => stored.push(resolve))
     t.mock.timers.tick(ms)

@@ -1,5 +1,6 @@
 import { glob, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import { inTime } from '../../host/time_limit.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
@@ -11,13 +12,14 @@ const answeredWithinMs = 300
 
 /**
  * Many sites end a sign-in together with the browser. Here the tabs come back after that, and the sign-ins with them.
- * The engine keeps no such cookie of page views on the disk, so each gets a day on which it ends.
+ * The engine keeps no such cookie of page views on the disk, so each gets a day on which it ends. Answers whether there
+ * was one.
  */
 export async function keepSessionCookies(
   sessions: readonly CDPSession[],
   isWanted: (cookie: Protocol.Network.Cookie) => boolean = () => true,
-): Promise<void> {
-  if (sessions.length === 0) return
+): Promise<boolean> {
+  if (sessions.length === 0) return false
   const { session, cookies } = await readCookies(sessions)
   const expires = Date.now() / 1000 + keptForSeconds
   const kept = cookies.filter((cookie) => cookie.session && !cookie.partitionKeyOpaque && isWanted(cookie))
@@ -25,6 +27,7 @@ export async function keepSessionCookies(
   await Promise.allSettled(
     kept.map((cookie) => session.send('Network.setCookie', { ...sameCookie(cookie), expires })),
   )
+  return kept.length > 0
 }
 
 interface SharedCookies {
@@ -49,22 +52,31 @@ async function readCookies(sessions: readonly CDPSession[]): Promise<SharedCooki
 const looksAfterLife = 2
 /** Whoever has just signed in is to stay so, however soon the power goes. A server may take its time to answer. */
 const looksAfterSignInMs = [2000, 4000, 8000, 16_000]
+/** A cookie that a page brings while the one before it is being kept would be lost. */
+const quietMs = 1500
 
 /**
  * A browser can also end without a word, as when the power goes. So what stands as it stood at the last look is kept
- * already. A site that gives a new one with every page must not find an old one in its place.
+ * already. What takes the place of such a one is kept at once: some sites give another with every page, and each takes the
+ * one before it from the disk.
  *
  * A look costs as much as drawing some frames. While no page does anything there is none.
  */
 export class CookieWatch {
   readonly #engineFolder: string
+  /** Has the engine write its cookies down, which it does every half a minute. */
+  readonly #store: () => void
+  /** The places of those that were kept. */
+  readonly #kept = new Set<string>()
   #seen = new Set<string>()
   #looksDue = looksAfterLife
   #writtenAtMs = 0
+  #requestedAtMs = Number.NEGATIVE_INFINITY
   #signIn: readonly NodeJS.Timeout[] = []
 
-  constructor(engineFolder: string) {
+  constructor(engineFolder: string, store: () => void) {
     this.#engineFolder = engineFolder
+    this.#store = store
   }
 
   /** A page has done something, or somebody in it. */
@@ -72,28 +84,38 @@ export class CookieWatch {
     this.#looksDue = looksAfterLife
   }
 
-  /** `store` has the engine write its cookies down, which it does every half a minute. */
-  followSignIn(sessions: () => readonly CDPSession[], store: () => void): void {
+  noteRequest(): void {
+    this.noteLife()
+    this.#requestedAtMs = performance.now()
+  }
+
+  followSignIn(sessions: () => readonly CDPSession[]): void {
     for (const timer of this.#signIn) clearTimeout(timer)
     this.#signIn = looksAfterSignInMs.map((delayMs) =>
       setTimeout(() => {
         this.noteLife()
-        this.look(sessions()).then(store, ignoreIfGone)
+        // What a site lets end on a day of its own is to be on the disk as well.
+        this.look(sessions(), { isStored: true }).catch(ignoreIfGone)
       }, delayMs).unref(),
     )
   }
 
-  async look(sessions: readonly CDPSession[]): Promise<void> {
+  async look(sessions: readonly CDPSession[], { isStored = false } = {}): Promise<void> {
     await this.#noteWriting()
     if (this.#looksDue === 0 || sessions.length === 0) return
     this.#looksDue--
+    const restMs = this.#requestedAtMs + quietMs - performance.now()
+    if (restMs > 0) await pause(restMs, undefined, { ref: false })
     const before = this.#seen
     const seen = new Set<string>()
-    await keepSessionCookies(sessions, ({ domain, path, name, value, partitionKey }) => {
-      const cookie = JSON.stringify([domain, path, name, value, partitionKey])
+    const isKept = await keepSessionCookies(sessions, ({ domain, path, name, value, partitionKey }) => {
+      const place = JSON.stringify([domain, path, name, partitionKey])
+      const cookie = place + value
       seen.add(cookie)
-      return before.has(cookie)
+      if (before.has(cookie)) this.#kept.add(place)
+      return this.#kept.has(place)
     })
+    if (isKept || isStored) this.#store()
     this.#seen = seen
     if (!seen.isSubsetOf(before)) this.#looksDue ||= 1
   }
