@@ -59,10 +59,7 @@ export class EngineMenu {
     onSelected: (click: EngineMenuClick) => void,
   ): Promise<void> {
     const before = this.#offers.get(by)?.entries ?? []
-    if (this.#offers.size === 0)
-      this.#element.contextMenus.addEventListener('click', (event) =>
-        this.#select(event as unknown as EngineMenuClick),
-      )
+    if (this.#offers.size === 0) this.#element.contextMenus.addEventListener('click', this.#select)
     this.#offers.set(by, { entries, onSelected })
     if (JSON.stringify(entries) === JSON.stringify(before)) return this.#changing
     const wanted = [...this.#offers.values()].flatMap((offer) => offer.entries)
@@ -78,7 +75,13 @@ export class EngineMenu {
     return this.#changing
   }
 
-  #select(click: EngineMenuClick): void {
+  /** Whoever listens there keeps the element in memory for good. */
+  close(): void {
+    this.#element.contextMenus.removeEventListener('click', this.#select)
+  }
+
+  readonly #select = (event: Event) => {
+    const click = event as unknown as EngineMenuClick
     const offers = [...this.#offers.values()]
     offers.find(({ entries }) => entries.some(({ id }) => id === click.menuItem.id))?.onSelected(click)
   }

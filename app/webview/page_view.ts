@@ -510,6 +510,7 @@ export class VexlanWebViewController {
     this.#events.opened.resolve()
     this.#events.hangWatch.follow(false)
     this.protection.close()
+    this.menu.close()
     this.#leavePartition()
     this.closing.end(() => this.#remove())
   }
