@@ -26,7 +26,8 @@ const farthest = 240
 const screenProvider = atom((get) => {
   if (get(workspaceDestinationProvider) === 'overview') return `overview ${get(activeWindowProvider)?.id}`
   const tab = get(activeTabProvider)
-  return tab && pageOf(tab) !== 'webView' ? `${tab.tab.id} ${shownUrl(tab)}` : 'web'
+  const isOurs = tab && (pageOf(tab) !== 'webView' || tab.error !== undefined)
+  return isOurs ? `${tab.tab.id} ${shownUrl(tab)}` : 'web'
 })
 
 /**
