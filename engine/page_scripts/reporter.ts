@@ -36,7 +36,7 @@ import { reportArrival, reportMouse, reportTouch } from './reporter/pointers.ts'
 import { keepReadingPlace, noteReadingPlace } from './reporter/reading_place.ts'
 import './reporter/saved_link.ts'
 import { noteScroll, reportWheel } from './reporter/scrolling.ts'
-import { lookBeforeLeaving, noteSessionUse } from './reporter/session.ts'
+import { lookWhenLeft, noteSessionUse } from './reporter/session.ts'
 import { forgetFieldsBefore, noteFieldsBefore } from './reporter/set_fields.ts'
 import { noteSecret, reportSignIn } from './reporter/sign_in.ts'
 import {
@@ -112,7 +112,7 @@ listenToPerson({
   },
   pagehide: reportFormText,
   beforeunload(event) {
-    lookBeforeLeaving()
+    lookWhenLeft()
     reportLeaving(event)
     reportLastState()
   },

@@ -89,8 +89,8 @@ export function noteSessionUse(): void {
   lookAfter(waitMs)
 }
 
-/** The page's own listeners come after this one, and what they keep is wanted too. */
-export function lookBeforeLeaving(): void {
+/** The page's own listeners come after ours, and what they keep when somebody leaves is wanted too. */
+export function lookWhenLeft(): void {
   lookAtSession()
   void scheduler.postTask(lookAtSession, { priority: 'user-blocking' })
 }
@@ -100,7 +100,7 @@ world.answer('lookAtSession', lookAtSession)
 if (window === top) {
   const follow = () => {
     addEventListener('load', noteSessionUse)
-    document.addEventListener('visibilitychange', lookAtSession)
+    document.addEventListener('visibilitychange', lookWhenLeft)
     document.addEventListener('freeze', lookAtSession)
   }
   follow()
