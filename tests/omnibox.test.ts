@@ -319,6 +319,9 @@ test('a name of the own network opens once it was visited, and what only looks l
   await window.keyboard.type('node.js')
   await clickOn(window, 'browser-omnibox-search')
   await eventually(() => asked.includes('/bing/search?q=node.js'), true)
+  // There is no such host.
+  await openAddress(window, desktopField, 'plan-2026.pdf')
+  await opens(`${process.env.VEXLAN_SEARCH_ORIGIN}/bing/search?q=plan-2026.pdf`)
 })
 
 test('an address stands there in letters, and is copied as it is', async (t) => {

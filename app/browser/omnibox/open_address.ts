@@ -7,7 +7,13 @@ import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { resolveInternalPage } from '../tabs/internal_pages.ts'
 import { ownPages } from '../tabs/OwnPage.tsx'
 import type { PageRequest } from '../tabs/page_errand.ts'
-import { buildPageRequest, classifyAddressInput, joinBrokenLink, type TextMeaning } from './address_input.ts'
+import {
+  buildPageRequest,
+  classifyAddressInput,
+  joinBrokenLink,
+  mayBeSearch,
+  type TextMeaning,
+} from './address_input.ts'
 import { omniboxServiceClient } from './omnibox_service_client.ts'
 import { loadSiteNames } from './site_names.ts'
 import { findVisitedAddress } from './visited_address.ts'
@@ -25,15 +31,21 @@ export async function submitAddress(
   if (meaning === undefined && /[^ -~]/.test(typed)) await loadSiteNames()
   const isAddress = meaning === undefined ? classifyAddressInput(typed) : meaning === 'address'
   if (!isWanted()) return
-  if (isAddress) return openAddress(tab, buildPageRequest(typed))
-  const visited = meaning === undefined ? await findVisitedAddress(typed) : undefined
+  if (isAddress && !mayBeSearch(typed)) return openAddress(tab, buildPageRequest(typed))
+  const visited = meaning === undefined && !isAddress ? await findVisitedAddress(typed) : undefined
   if (!isWanted()) return
   if (visited !== undefined) return openAddress(tab, { url: visited })
   const engine = await omniboxServiceClient.getDefaultSearchEngine()
   if (!isWanted() || engine.outcome === 'authHandled') return
+  const searchUrl =
+    engine.outcome === 'success' && engine.value
+      ? fillSearchTemplate(engine.value.searchUrlTemplate, typed)
+      : undefined
+  if (isAddress) return openAddress(tab, { ...buildPageRequest(typed), searchUrl })
   if (engine.outcome === 'failure') return tab.update({ error: engine.error })
-  if (!engine.value) throw new StateError(currentTranslations().browser.omnibox.defaultSearchEngineMissing)
-  openAddress(tab, { url: fillSearchTemplate(engine.value.searchUrlTemplate, typed) })
+  if (searchUrl === undefined)
+    throw new StateError(currentTranslations().browser.omnibox.defaultSearchEngineMissing)
+  openAddress(tab, { url: searchUrl })
 }
 
 /** Every address gets an answer: its page, a question, or why there is none. */

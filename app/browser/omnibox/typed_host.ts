@@ -30,6 +30,8 @@ export function judgeHost(text: string): 'site' | 'maybe' | 'none' {
   const [name = '', ending = ''] = labels.slice(-2)
   const isKnown = endingsOfNetworks.test(ending) || store.get(siteNamesProvider).hasKnownEnding(host)
   if (isKnown && isSentence.test(name) && !/^www\./i.test(host)) return 'none'
+  // Nobody signs in to a site this way; an e-mail address looks the same.
+  if (isKnown && user !== '' && !user.includes(':') && port === '' && rest === '') return 'none'
   if (!isKnown && (withoutBlanks.test(host) || !canBeEnding.test(ending))) return 'none'
   return isKnown && user === '' ? 'site' : 'maybe'
 }

@@ -53,9 +53,9 @@ const withoutEncryption: readonly WebResourceErrorType[] = [
   'SECURE_CONNECTION_FAILED',
 ]
 
-/** The address to load in place of a failed one whose way, with encryption or without, only we had chosen. */
-export function insecureFallback(
-  { url, fallbackUrl }: PageRequest,
+/** What to load in place of a failed address when only we had chosen the way, with encryption or without, or had taken it for one. */
+export function otherWay(
+  { url, fallbackUrl, searchUrl }: PageRequest,
   request: WebResourceRequest,
   { type, description }: WebResourceError,
 ): string | undefined {
@@ -63,6 +63,7 @@ export function insecureFallback(
   const isCertificateWrong = description.startsWith('ERR_CERT_')
   const isAskedFor =
     (request.method ?? 'GET').toUpperCase() === 'GET' && isSameNavigationTarget(request.url, url)
+  if (type === 'HOST_LOOKUP') return isAskedFor ? searchUrl : undefined
   // Tried because the secure way was silent: whoever refuses this one is there, and only slow.
   const isThere = !url.startsWith('http:') || description.startsWith('ERR_CONNECTION_REFUSED')
   const isOtherWayOpen = isThere && !isCertificateWrong && withoutEncryption.includes(type)

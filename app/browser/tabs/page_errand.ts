@@ -5,6 +5,8 @@ export interface PageRequest {
   readonly url: string
   /** The same page without encryption, for a host that was typed without a scheme and does not answer otherwise. */
   readonly fallbackUrl?: string | undefined
+  /** Looks for what was typed, should there be no such host: it may have been the name of a file. */
+  readonly searchUrl?: string | undefined
   /** Where the link to it stood, unless that is the page itself. */
   readonly referrer?: string | undefined
 }

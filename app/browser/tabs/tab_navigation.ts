@@ -12,7 +12,7 @@ import type { WebViewEvents } from '../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from './browser_tab.ts'
 import { followEngine, type HistoryChange } from './engine_history.ts'
 import { resolveInternalPage } from './internal_pages.ts'
-import { insecureFallback, PageLoadFailure } from './load_failure.ts'
+import { otherWay, PageLoadFailure } from './load_failure.ts'
 import {
   append,
   changeEntry,
@@ -463,7 +463,7 @@ export class TabNavigation {
     this.#arrivals.onFailure()
     this.#log(`load_failed type=${error.type}`, request.url)
     const { requested } = this.#errand
-    const url = requested && insecureFallback(requested, request, error)
+    const url = requested && otherWay(requested, request, error)
     this.#onCommit()
     if (url !== undefined) {
       this.#errand.fallback = { failedUrl: request.url, url }
