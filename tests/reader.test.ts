@@ -120,6 +120,15 @@ test('a finger takes a leaf along, a mouse marks words, a search leads to its wo
   assert.match(await marked(), /\w+ \w+/)
   await window.mouse.click(300, 400, { count: 2 })
   assert.match(await marked(), /^\w+\W?$/)
+  // Nothing of the reader's paper and letters.
+  const copied = await window.evaluate(() => {
+    const kinds = new Promise((resolve) => {
+      addEventListener('copy', ({ clipboardData }) => resolve(clipboardData?.types), { once: true })
+    })
+    document.execCommand('copy')
+    return kinds
+  })
+  assert.deepEqual(copied, ['text/plain'])
   const beforeLine = await window.evaluate(() => {
     const words = document.evaluate('//section//*[contains(text(), "Paragraph 1")]', document).iterateNext()
     return (words as Element).getBoundingClientRect().left - 6

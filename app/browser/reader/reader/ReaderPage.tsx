@@ -1,5 +1,6 @@
 import { useAtomValue } from 'jotai'
 import {
+  type ClipboardEvent,
   type KeyboardEvent,
   type MouseEvent,
   type RefCallback,
@@ -9,6 +10,7 @@ import {
   useRef,
 } from 'react'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
+import { markedText } from '../../../design/markdown/marked_text.ts'
 import { useMotionStyle } from '../../../design/motion/motion.ts'
 import { describeErrorForUser } from '../../../l10n/error_messages.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
@@ -87,6 +89,7 @@ function PageArea({ session }: { readonly session: ReaderSession }) {
       className={styles.area}
       data-flow={preferences.flow}
       data-selecting={isSelecting || undefined}
+      onCopy={copyWords}
       onClick={(event) => press(event, session)}
       onAuxClick={(event) => press(event, session)}
     >
@@ -98,6 +101,12 @@ function PageArea({ session }: { readonly session: ReaderSession }) {
         ))}
     </div>
   )
+}
+
+/** Paper and letters are the reader's own: a quotation must not bring them along into a letter. */
+function copyWords(event: ClipboardEvent<HTMLElement>): void {
+  event.preventDefault()
+  event.clipboardData.setData('text/plain', markedText())
 }
 
 /** On a link it follows that, at an edge it turns a page, and anywhere else it takes the bar away or brings it back. */
