@@ -107,9 +107,15 @@ test('a form is filled in from field to field, keeps what was entered, and is sa
   await pressKey(window, 'Home')
   await pressKey(window, 'Control+t')
   await window.waitForSelector(field('City'), { hidden: true })
+  await window.click('[data-layout="strip"]:nth-last-child(2)')
+  await window.waitForSelector(`${field('City')}:focus`)
+  await window.keyboard.type('New ')
+  await pressKey(window, 'Control+9')
+  await window.waitForSelector(field('City'), { hidden: true })
   await pressKey(window, 'Control+w')
-  await window.waitForSelector(field('City'))
-  assert.equal((await shownEntries(window)).City, 'Rome')
+  await window.waitForSelector(`${field('City')}:focus`)
+  await window.keyboard.type('Old ')
+  assert.equal((await shownEntries(window)).City, 'New Old Rome')
   await browser.close()
 
   const second = await openTestBrowser(t, { profile, size })
@@ -126,7 +132,7 @@ test('a form is filled in from field to field, keeps what was entered, and is sa
     ['Note', '<b>Mine', '<b>Mine'],
     ['Agreed', 'Yes', undefined],
     ['Colour', 'Blue', undefined],
-    ['City', 'Rome', 'Rome'],
+    ['City', 'New Old Rome', 'New Old Rome'],
   ])
 
   await pressKey(next, 'Control+l')

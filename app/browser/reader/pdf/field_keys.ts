@@ -10,11 +10,43 @@ interface FilledDocument {
   readonly signal: AbortSignal
 }
 
+/** Where somebody writes. */
+export interface FieldInHand {
+  /** From zero. */
+  readonly page: number
+  readonly id: string
+  readonly marked: readonly [number, number] | undefined
+}
+
+interface FieldKeys {
+  readonly field: HTMLElement | undefined
+  readonly inHand: FieldInHand | undefined
+}
+
 const isField = ':is(input, textarea, select):enabled'
 
-/** Tab goes on from field to field in the document's order, also to pages that aren't drawn yet. */
-export function followFieldKeys({ document, viewer, eventBus, goToPage, signal }: FilledDocument): void {
+/**
+ * Tab goes on from field to field in the document's order, also to pages that aren't drawn yet. Whoever comes back to the
+ * document goes on in the field that they left.
+ */
+export function followFieldKeys(
+  { document, viewer, eventBus, goToPage, signal }: FilledDocument,
+  left: FieldInHand | undefined,
+): FieldKeys {
   const { container } = viewer
+  let field: HTMLElement | undefined
+  const follow = ({ target }: Event) => {
+    field = target instanceof HTMLElement && target.matches(isField) ? target : undefined
+  }
+  container.addEventListener('focusin', follow, { signal })
+  const goOnIn = ({ id, marked }: FieldInHand, layer: HTMLElement) => {
+    const found = layer.querySelector<HTMLElement>(`[data-element-id="${CSS.escape(id)}"]${isField}`)
+    if (!found) return
+    field = found
+    if (globalThis.document.activeElement === container) found.focus({ preventScroll: true })
+    if (marked && found instanceof HTMLInputElement) found.setSelectionRange(...marked)
+    if (marked && found instanceof HTMLTextAreaElement) found.setSelectionRange(...marked)
+  }
   let pages: readonly number[] = []
   let wanted: { readonly page: number; readonly isForward: boolean } | undefined
   const enterWanted = () => {
@@ -22,13 +54,17 @@ export function followFieldKeys({ document, viewer, eventBus, goToPage, signal }
     const { page, isForward } = wanted
     const view: PDFPageView | undefined = viewer.getPageView(page)
     const fields = [...(view?.div.querySelectorAll<HTMLElement>(isField) ?? [])]
-    const field = isForward ? fields[0] : fields.at(-1)
-    if (field) wanted = undefined
-    field?.focus()
+    const next = isForward ? fields[0] : fields.at(-1)
+    if (next) wanted = undefined
+    next?.focus()
   }
   eventBus.on('annotationlayerrendered', ({ source }: { readonly source: PDFPageView }) => {
     const { div } = source.annotationLayer ?? {}
     if (div) arrange(div)
+    if (div && left && source.id === left.page + 1) {
+      goOnIn(left, div)
+      left = undefined
+    }
     enterWanted()
   })
   const learnPages = async () => {
@@ -51,6 +87,21 @@ export function followFieldKeys({ document, viewer, eventBus, goToPage, signal }
     enterWanted()
   }
   container.addEventListener('keydown', goOn, { signal })
+  return {
+    get field() {
+      return field?.isConnected ? field : undefined
+    },
+    get inHand() {
+      return field ? placeOf(field) : left
+    },
+  }
+}
+
+function placeOf(field: HTMLElement): FieldInHand | undefined {
+  const { elementId: id } = field.dataset
+  const { selectionStart: start, selectionEnd: end } = field as Partial<HTMLInputElement>
+  const marked = typeof start === 'number' && typeof end === 'number' ? ([start, end] as const) : undefined
+  return id === undefined ? undefined : { page: pageOf(field), id, marked }
 }
 
 /** From zero. */

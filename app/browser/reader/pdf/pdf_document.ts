@@ -4,6 +4,7 @@ import { pageViewCommands } from '../../../../protocol/page_views.ts'
 import { callHost } from '../../../platform/host_channels.ts'
 import { store } from '../../../platform/store.ts'
 import type { PageFile } from '../../../webview/page_files.ts'
+import type { FieldInHand } from './field_keys.ts'
 import type { PdfFailure } from './pdf_failure.ts'
 import type { FormEntry } from './pdf_form.ts'
 import type { PdfQuery } from './pdf_search.ts'
@@ -44,6 +45,10 @@ export class PdfDocument {
   pageCount: number | undefined
   /** What the person searches in it. */
   query: PdfQuery | undefined
+  /** Where somebody was writing when it was last open. */
+  field: FieldInHand | undefined
+  /** Somebody came back to it before it was open again. */
+  isKeyboardDue = false
   /** As the person has entered it. */
   password: string | undefined
   /** Nobody who has left waits for it. What came as the answer to a form comes all the same: it is there only once. */

@@ -30,6 +30,11 @@ tabPresentations.add('pdfViewer', (get, state) => {
     ...(document &&
       content?.state === 'ready' &&
       ofFile(document, content.file, { ...known, fileTitle, isPrivate })),
+    ...(document && {
+      focus: () => {
+        document.isKeyboardDue = true
+      },
+    }),
     ...(view && operations(view, { id, address, known })),
   }
 })

@@ -3,7 +3,7 @@ import type { PDFPageView, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs'
 import { pair } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
 import type { ZoomChange } from '../presentation/presentation.ts'
-import { followFieldKeys } from './field_keys.ts'
+import { type FieldInHand, followFieldKeys } from './field_keys.ts'
 import type { OpenPdf } from './open_pdf_file.ts'
 import { PageSizes } from './page_sizes.ts'
 import { PageTexts } from './page_texts.ts'
@@ -35,6 +35,8 @@ interface PdfViewOptions {
   readonly place: PdfPlace
   /** Those that the document has already. */
   readonly entries: readonly FormEntry[]
+  /** Where somebody was writing when it was left. */
+  readonly field: FieldInHand | undefined
   readonly openLink: (link: PdfLink) => void
   readonly onFailed: () => void
   /** A page was jumped to. */
@@ -64,11 +66,12 @@ export class PdfView {
   readonly #sizes: PageSizes
   readonly #ending = new AbortController()
   readonly #onJump: () => void
+  readonly #fields: ReturnType<typeof followFieldKeys>
   #zoom: number
   #width = 0
 
   constructor(options: PdfViewOptions) {
-    const { container, pdf, place, entries, openLink, onFailed, onJump } = options
+    const { container, pdf, place, entries, field, openLink, onFailed, onJump } = options
     const { library, document } = pdf
     const { signal } = this.#ending
     this.pdf = pdf
@@ -123,7 +126,7 @@ export class PdfView {
       layers.wait()
     })
     const goToPage = (page: number) => this.goToPage(page)
-    followFieldKeys({ document, viewer: this.#viewer, eventBus, goToPage, signal })
+    this.#fields = followFieldKeys({ document, viewer: this.#viewer, eventBus, goToPage, signal }, field)
     container.addEventListener('scroll', () => layers.wait(), { passive: true, signal })
     // The engine would open a window of ours with the link's address.
     container.addEventListener('auxclick', (event) => event.preventDefault(), { signal })
@@ -198,8 +201,13 @@ export class PdfView {
     this.#container.addEventListener('scrollend', snap, { once: true, signal: this.#ending.signal })
   }
 
+  get fieldInHand(): FieldInHand | undefined {
+    return this.#fields.inHand
+  }
+
   focus(): void {
-    this.#container.focus({ preventScroll: true })
+    const place = this.#fields.field ?? this.#container
+    place.focus({ preventScroll: true })
   }
 
   /** What is seen now, for as long as the document isn't open. */

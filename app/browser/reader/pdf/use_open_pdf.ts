@@ -87,6 +87,7 @@ export function useOpenPdf({
         pdf,
         place,
         entries,
+        field: document.field,
         openLink: (link) => openPdfLink(tab, link),
         onFailed: () => document.fail('damaged'),
         onJump: () => bottomBar.settle('expanded', 'instant'),
@@ -103,15 +104,18 @@ export function useOpenPdf({
     })
     /** It scrolls with the keys at once, unless somebody types elsewhere. */
     function takeKeyboard(): void {
-      const { activeElement, body } = globalThis.document
-      if (!activeElement || activeElement === body || activeElement.localName === 'controlledframe')
-        document.view?.focus()
+      const { activeElement } = globalThis.document
+      const isFree = !activeElement || activeElement.matches('body, controlledframe')
+      const isDue = document.isKeyboardDue && !activeElement?.matches('input, textarea')
+      if (isFree || isDue) document.view?.focus()
+      document.isKeyboardDue = false
     }
     return () => {
       stopKeeping()
       const { view } = document
       if (view) {
         document.goOnFrom({ place: view.place, entries: view.form.entries })
+        document.field = view.fieldInHand
         document.picture = view.takePicture()
         document.query = view.search.query
       }
