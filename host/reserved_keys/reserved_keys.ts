@@ -9,6 +9,9 @@ import { extensionFiles, extensionId, extensionKeys, inTools, pressedBinding } f
 /** Two presses of a person's are never so close; a key that is held down gives more than that. */
 const heldMs = 80
 
+/** A system without memory may have ended it. */
+const restartAfterMs = 1000
+
 /** Tells the window of its reserved keys, whatever the page in front does with them. `folder` is the extension's. */
 export function serveReservedKeys(channels: Channels, engine: Browser, folder: string): void {
   let loading: Promise<void> | undefined
@@ -35,13 +38,21 @@ export function serveReservedKeys(channels: Channels, engine: Browser, folder: s
 async function loadExtension(engine: Browser, folder: string, press: (key: string) => void): Promise<void> {
   mkdirSync(folder, { recursive: true })
   for (const [name, content] of Object.entries(extensionFiles)) writeFileSync(join(folder, name), content)
+  const isItsWorker = (target: Target) =>
+    target.type() === 'service_worker' && new URL(target.url()).host === extensionId
   engine.on('targetcreated', (target) => {
-    if (target.type() === 'service_worker' && new URL(target.url()).host === extensionId)
-      listen(target, press).catch(() => {})
+    if (isItsWorker(target)) listen(target, press).catch(() => {})
   })
-  const session = await engine.target().createCDPSession()
-  await session.send('Extensions.loadUnpacked', { path: folder })
-  await session.detach()
+  const load = async () => {
+    const session = await engine.target().createCDPSession()
+    await session.send('Extensions.loadUnpacked', { path: folder })
+    await session.detach()
+  }
+  await load()
+  // It ends with its process alone, and the engine starts neither again.
+  engine.on('targetdestroyed', (target) => {
+    if (isItsWorker(target)) setTimeout(() => load().catch(() => {}), restartAfterMs).unref()
+  })
 }
 
 /** As long as somebody listens, the engine lets the worker live. */
