@@ -1,7 +1,12 @@
 import { listenToPerson } from './listen.ts'
 import { reportClick, reportKeyPress, reportPress } from './reporter/acts.ts'
 import { followAgentActs } from './reporter/clipboard.ts'
-import { noteContextMenu, preferMenuToDrag, reportContextMenu } from './reporter/context_menu.ts'
+import {
+  noteContextMenu,
+  noteMarkedBefore,
+  preferMenuToDrag,
+  reportContextMenu,
+} from './reporter/context_menu.ts'
 import {
   lookForServiceWorker,
   noteDestination,
@@ -174,7 +179,7 @@ listenToPerson({
   click: noteActInFrame,
   keydown: noteActInFrame,
 })
-listenToPerson({ contextmenu: noteContextMenu }, { capture: true })
+listenToPerson({ contextmenu: noteContextMenu, pointerdown: noteMarkedBefore }, { capture: true })
 listenToPerson({ contextmenu: reportContextMenu, dragstart: preferMenuToDrag }, {})
 navigation.addEventListener('navigate', dropLongSteps)
 navigation.addEventListener('navigate', stopExternalLinks)

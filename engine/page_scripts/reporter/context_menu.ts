@@ -9,6 +9,12 @@ world.answer('entriesForText', (has) => {
   hasEntriesForText = has === true
 })
 
+let wasMarked = false
+/** Held on a word, a finger marks it; held once more, it wants something for it, and the engine has no menu then. */
+export function noteMarkedBefore(): void {
+  wasMarked = getSelection()?.isCollapsed === false
+}
+
 /** Pages with menus of their own keep them. */
 export function reportContextMenu(event: MouseEvent): void {
   const menu = event.defaultPrevented ? undefined : menuFor(event)
@@ -46,11 +52,11 @@ function menuFor(event: MouseEvent): PressedPlace | undefined {
       ...(isMarked && { selected }),
     }
   }
-  const isOurs =
-    (!selected || hasEntriesForText) &&
-    !hasMenuOfEngine(path[0]) &&
-    (event as PointerEvent).pointerType !== 'touch'
-  return isOurs ? { type: 'UNKNOWN_TYPE', extra: undefined, ...(selected && { selected }) } : undefined
+  const isByFinger = (event as PointerEvent).pointerType === 'touch'
+  const isWanted = isByFinger ? selected && wasMarked : !selected || hasEntriesForText
+  return isWanted && !hasMenuOfEngine(path[0])
+    ? { type: 'UNKNOWN_TYPE', extra: undefined, ...(selected && { selected }) }
+    : undefined
 }
 
 /** Extensions that free this menu keep its event from the whole page, and so from us. */

@@ -114,12 +114,25 @@ for (const crossing of ['pointerover', 'pointerout'] as const)
     { capture: true },
   )
 
+let wasMarked = false
+addEventListener(
+  'pointerdown',
+  () => {
+    wasMarked = getSelection()?.isCollapsed === false
+  },
+  { capture: true },
+)
+
 // The engine's own menu would print our toolbars and show their source, in a window with an address field of its own.
 addEventListener('contextmenu', (event) => {
   if (event.defaultPrevented || isTextEditedIn(event.target)) return
   event.preventDefault()
-  const entries = ownEntriesFor(event.target as Element)
-  if (entries.length > 0 && (event as PointerEvent).pointerType !== 'touch') show(event, entries)
+  const pressed = event.target as Element
+  const isByFinger = (event as PointerEvent).pointerType === 'touch'
+  // A finger marks a word first.
+  if (isByFinger && !(wasMarked && selectedAt(pressed))) return
+  const entries = ownEntriesFor(pressed)
+  if (entries.length > 0) show(event, entries)
 })
 
 /** On our own screens, a document or an article among them. */
