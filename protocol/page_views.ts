@@ -133,6 +133,8 @@ export const pageViewCommands = {
   findAll: method('findAll', { takes: record('Search', { viewId, find: text, coveredBelow: float64 }) }),
   findNext: method('findNext', { takes: record('SearchStep', { viewId, forward: bool }) }),
   clearMatches: method('clearMatches', { takes: ofView }),
+  /** The same, and the match that the person has come to is selected. */
+  finishFind: method('finishFind', { takes: ofView }),
   describeFile: method('describeFile', { takes: fileOfView, gives: OfferedFile }),
   /** To be called when the engine is about to get permission. Nothing is answered when the file doesn't come. */
   takeFile: method('takeFile', { takes: fileOfView, gives: optional(SavedFile) }),

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
 import { clickOn, drawn, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -102,4 +103,55 @@ test('a search belongs to its tab, goes around, and gives the page its keyboard 
   assert.equal(next.url(), site.url('/next'))
   await window.locator('[data-testid="back"]').click()
   await chromium.waitForTarget((target) => target.url() === site.url('/'))
+})
+
+test('what was found stays selected when the search is closed, and keys go on from there', async (t) => {
+  const site = await startTestSite(t, {
+    '/frame': '<input value="typed"><p>a framed word</p><a id="framed-link" href="#">inner</a>',
+    '/': `<a href="#first">first</a><p id="plain">a plain word</p><a id="link" href="#found">a linked word</a>
+      <input id="field" value="some written word"><iframe src="/frame"></iframe>`,
+  })
+  const { window, chromium } = await openTestBrowser(t, { urls: [site.url('/')] })
+  const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
+  await drawn(page)
+  const find = async (text: string, matches = '1/1') => {
+    await pressKey(page, 'Control+f')
+    await window.waitForSelector('[data-testid="browser-page-find-input"]:focus')
+    await window.keyboard.type(text)
+    await window.waitForSelector(`[data-testid="browser-page-find-surface"] ::-p-text(${matches})`)
+  }
+  /** In the document that has the keyboard. */
+  const state = () =>
+    page.evaluate(() => {
+      const frame = document.querySelector('iframe')?.contentWindow as Window
+      const used = frame.document.hasFocus() ? frame : globalThis.window
+      const { activeElement } = used.document
+      return [document.hasFocus(), String(used.getSelection()), activeElement?.id || activeElement?.localName]
+    })
+
+  const framed = page.frames()[1]
+  await framed?.click('input')
+  await find('plain word')
+  await window.keyboard.press('Escape')
+  await eventually(state, [true, 'plain word', 'body'])
+  await pressKey(page, 'Tab')
+  await eventually(state, [true, 'plain word', 'link'])
+
+  await find('word', '1/4')
+  await window.keyboard.press('Enter')
+  await clickOn(window, 'browser-page-find-dismiss')
+  await eventually(state, [true, 'word', 'link'])
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => location.hash === '#found')
+
+  for (const [text, ...found] of [
+    ['written', 'written', 'field'],
+    ['framed word', 'framed word', 'body'],
+    ['inner', 'inner', 'framed-link'],
+    ['nowhere', 'inner', 'framed-link'],
+  ]) {
+    await find(text as string, text === 'nowhere' ? 'Not Found' : '1/1')
+    await window.keyboard.press('Escape')
+    await eventually(state, [true, ...found])
+  }
 })

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { eventually, patienceMs } from './eventually.ts'
+import { drawn } from './test_browser.ts'
 import { openPageWindow } from './test_pages.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -47,7 +48,7 @@ test('find counts what a person can read, in frames and components too, and goes
   await page.run(({ view }) => view.clearMatches())
 })
 
-test('a page that watches everything about itself learns nothing of a search', async (t) => {
+test('a page that watches everything about itself learns nothing of a search but what stays selected', async (t) => {
   const site = await startTestSite(t, {
     '/frame': '<p>a needle in a frame</p>',
     '/': `<!doctype html><body><p>One needle</p><p>and <b>nee</b>dle</p><iframe src="/frame"></iframe><script>
@@ -100,6 +101,12 @@ test('a page that watches everything about itself learns nothing of a search', a
   assert.deepEqual(await noticed(), [])
   await web.evaluate('document.body.title = "mark"')
   assert.deepEqual(await noticed(), ['Document.body', 'attributes'])
+
+  // What has been found stays selected.
+  await web.evaluate('noticed.length = 0')
+  await page.run(({ view }) => view.findAll('needle'))
+  await page.run(({ view }) => view.finishFind())
+  await eventually(noticed, ['selectionchange'])
 })
 
 test('marks stand over the words, wherever these go, and let clicks through', async (t) => {
@@ -313,5 +320,34 @@ test('what is seen is found, also when it came later', async (t) => {
     view.evaluateJavascript(`later.insertAdjacentHTML('beforeend', '<p>late</p>')`),
   )
   assert.deepEqual(await find('findNext', true), [2, 3])
+  await page.run(({ view }) => view.close())
+})
+
+test('closing a search leaves the keyboard to whoever has gone on in the page', async (t) => {
+  const site = await startTestSite(t, {
+    '/frame': '<input>',
+    '/': '<!doctype html><p>needle</p><p>needle</p><input><iframe src="/frame"></iframe>',
+  })
+  const page = await window.open()
+  await page.load(site.url('/'))
+  const web = await page.web(site.url('/'))
+  await drawn(web)
+  const finish = async () => {
+    await page.run(({ view }) => view.finishFind())
+    return web.evaluate(() => document.activeElement?.localName)
+  }
+  for (const [frame, used] of [
+    [web.frames()[0], 'input'],
+    [web.frames()[1], 'iframe'],
+  ] as const) {
+    await page.run(({ view }) => view.findAll('needle'))
+    await frame?.click('input')
+    assert.equal(await finish(), used)
+    // They may still search on from there.
+    await page.run(({ view }) => view.findAll('needle'))
+    await frame?.click('input')
+    await page.run(({ view }) => view.findNext(true))
+    assert.equal(await finish(), 'body')
+  }
   await page.run(({ view }) => view.close())
 })

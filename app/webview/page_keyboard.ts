@@ -88,6 +88,13 @@ export class PageKeyboard {
     void this.giveAfter(this.#untilLost())
   }
 
+  /** Something in the page is still to be chosen for what is typed. */
+  giveWhen(ready: Promise<unknown>): void {
+    if (document.activeElement === this.#element && !document.hasFocus()) return
+    const limit = new Promise((resolve) => setTimeout(resolve, arrivesWithinMs))
+    void this.giveAfter(Promise.race([ready, limit]))
+  }
+
   /** What is typed until then is for the page as it will be. */
   async giveAfter(turn: Promise<unknown>): Promise<void> {
     const keepKey = (event: KeyboardEvent) => {

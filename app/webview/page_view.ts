@@ -283,10 +283,11 @@ export class VexlanWebViewController {
     this.callEngine(pageViewCommands.setSettings, details, undefined).catch(this.ignoreIfClosed)
   }
 
-  /** Gives the page the keyboard, as soon as it can hear it, or what covers it. */
-  focus(): void {
+  /** Gives the page the keyboard, as soon as it can hear it and is `ready`, or what covers it. */
+  focus(ready?: Promise<unknown>): void {
     if (pageLayer.focusCover(this.#element)) return
     if (this.#standIn) this.#standIn.focus()
+    else if (ready) this.#events.keyboard.giveWhen(ready)
     else this.#events.keyboard.give()
   }
 
@@ -460,6 +461,11 @@ export class VexlanWebViewController {
 
   async clearMatches(): Promise<void> {
     await this.callEngine(pageViewCommands.clearMatches, {}, undefined)
+  }
+
+  /** The match that the person has come to stays selected. */
+  async finishFind(): Promise<void> {
+    await this.callEngine(pageViewCommands.finishFind, {}, undefined)
   }
 
   /** Runs in our isolated world of the main frame. A script that fails gives null. */

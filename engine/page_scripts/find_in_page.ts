@@ -4,6 +4,8 @@ import { findMatches } from './find_in_page/find_matches.ts'
 import { MarkWatch } from './find_in_page/mark_watch.ts'
 import { MarkedField, MarkedText, type MarkedWords } from './find_in_page/marked.ts'
 import { type PageText, readPageText } from './find_in_page/page_text.ts'
+import { selectMatch } from './find_in_page/select_match.ts'
+import { listenToPerson } from './listen.ts'
 import { world } from './world.ts'
 
 /**
@@ -14,6 +16,8 @@ const watch = new MarkWatch()
 let matches: readonly MarkedWords[] = []
 let active: MarkedWords | undefined
 let searched: PageText | undefined
+/** The person has put the cursor somewhere, or has typed, since the last step. */
+let isUsed = false
 
 /** At the end of the frame, in its pixels. */
 let coveredBelow = 0
@@ -24,6 +28,7 @@ interface Wanted {
 }
 
 world.answer('findAll', (value) => {
+  isUsed = false
   active = undefined
   search(value as Wanted, readPageText())
   return { count: matches.length, first: Math.max(firstFromHere(), 0) }
@@ -31,6 +36,7 @@ world.answer('findAll', (value) => {
 
 /** For the next step: much may have come since, or have been put there anew. */
 world.answer('findAgain', (value) => {
+  isUsed = false
   const page = readPageText()
   if (isSame(page, searched)) {
     const at = active ? matches.indexOf(active) : -1
@@ -47,7 +53,7 @@ function search({ text, coveredBelow: covered }: Wanted, page: PageText): void {
   coveredBelow = covered
   searched = page
   matches = findMatches(page, text).map((match) =>
-    match instanceof Element ? new MarkedField(match) : new MarkedText(match),
+    'field' in match ? new MarkedField(match) : new MarkedText(match),
   )
   watch.begin(matches)
 }
@@ -102,6 +108,16 @@ interface FrameMatches {
   readonly element: HTMLElement
   readonly places: MatchPlaces
 }
+
+const noteUsed = () => {
+  isUsed = true
+}
+listenToPerson({ click: noteUsed, beforeinput: noteUsed })
+world.answer('isUsedSinceFound', () => isUsed)
+
+world.answer('selectMatch', () => {
+  if (active) selectMatch(active)
+})
 
 world.answer('clearMatches', clear)
 // A page that is left may come back as it was.

@@ -1,3 +1,4 @@
+import { inTime } from '../../host/time_limit.ts'
 import type { MatchPiece, MatchPlaces } from '../../protocol/page_reports.ts'
 import { type MatchMark, pageViewEvents } from '../../protocol/page_views.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
@@ -17,6 +18,9 @@ interface Wanted {
   readonly text: string
   readonly coveredBelow: number
 }
+
+/** Frames that hang hold nobody up who is done. */
+const answersWithinMs = 1000
 
 const nothing: MatchPlaces = { others: [], active: [], isAskedFor: false }
 
@@ -50,9 +54,14 @@ export class ViewFind {
   }
 
   /** Goes on from the match in sight, in the page as it is now. */
-  async next(forward: boolean): Promise<void> {
+  next(forward: boolean): Promise<void> {
+    this.#searching = this.#step(forward, this.#searching)
+    return this.#searching
+  }
+
+  async #step(forward: boolean, earlier: Promise<void> | undefined): Promise<void> {
     const search = this.#lastSearch
-    await this.#searching
+    await earlier
     const wanted = this.#wanted
     if (!wanted || search !== this.#lastSearch) return
     const before = this.#activeFrame()
@@ -80,6 +89,27 @@ export class ViewFind {
     if (!this.#places) return
     this.#end()
     await this.#forgetMatches()
+  }
+
+  /** The person has what they looked for: it stays selected, unless they have gone on in the page already. */
+  async finish(): Promise<void> {
+    const search = this.#lastSearch
+    // Whoever types fast is done before anything is found.
+    if (this.#searching) await inTime(answersWithinMs, this.#searching)
+    if (!this.#places || search !== this.#lastSearch) return
+    const active = this.#activeFrame()
+    this.#end()
+    const ended = this.#lastSearch
+    const isUsed = (frameId: string) => inTime(answersWithinMs, this.#ask(frameId, 'isUsedSinceFound', null))
+    const used = active ? await Promise.all(this.#view.frames.ids().map(isUsed)) : []
+    // Another search may have begun.
+    if (ended !== this.#lastSearch) return
+    if (active && !used.includes(true)) {
+      await this.#ask(active.frameId, 'selectMatch', null)
+      // Whoever was typing elsewhere in the page would get the keyboard back there.
+      await this.#ask(active.frameId, 'goOnFromHere', null)
+    }
+    if (ended === this.#lastSearch) await this.#forgetMatches()
   }
 
   /** Each frame tells of its own matches and of those in the frames that it holds. */

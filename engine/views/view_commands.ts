@@ -51,6 +51,7 @@ export function serveViewCommands(
   serve(commands.findAll, (view, { find, coveredBelow }) => view.find.all(find, coveredBelow))
   serve(commands.findNext, ({ find }, { forward }) => find.next(forward))
   serve(commands.clearMatches, ({ find }) => find.clear())
+  serve(commands.finishFind, ({ find }) => find.finish())
 
   serve(commands.takeZoomWheel, ({ sizeGestures }) => sizeGestures.takeWheel())
   serve(commands.pinch, ({ sizeGestures }, { factor, x, y }) => sizeGestures.pinch({ factor, x, y }))

@@ -98,15 +98,16 @@ export const browserPageFindService = {
     if (store.get(searches).get(tabId)?.query) update(tabId, result)
   },
 
-  /** Takes the marks away and gives the page the keyboard. */
+  /** Takes the marks away and gives the page the keyboard, where the match is. */
   async close(): Promise<void> {
     const tabId = store.get(activeTabIdProvider)
     if (tabId === undefined) return
     update(tabId, undefined)
     const { find, focus } = store.get(presentationProvider)
+    const finished = find?.finish()
     // Whoever closes it may type on at once.
-    focus?.()
-    await find?.clear()
+    focus?.(finished)
+    await finished
   },
 }
 

@@ -10,3 +10,10 @@ export function isDrawnIn(element: Element | null, holder: Element): boolean {
   for (let each = element; each; each = drawnParentOf(each)) if (each === holder) return true
   return false
 }
+
+/** What a component shows stands in place of what it was given. */
+export function drawnChildrenOf(node: Node): Iterable<Node> {
+  const assigned = node instanceof HTMLSlotElement ? node.assignedNodes() : []
+  const shown = node instanceof Element ? (node.shadowRoot ?? node) : node
+  return assigned.length > 0 ? assigned : shown.childNodes
+}

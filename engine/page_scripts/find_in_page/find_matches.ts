@@ -9,8 +9,15 @@ export interface TextMatch {
   readonly endOffset: number
 }
 
-/** In a field, only that itself can be marked. */
-export function findMatches({ text, pieces }: PageText, searched: string): (TextMatch | Element)[] {
+/** Only the field itself can be marked. */
+export interface FieldMatch {
+  readonly field: Element
+  /** In its text. */
+  readonly start: number
+  readonly end: number
+}
+
+export function findMatches({ text, pieces }: PageText, searched: string): (TextMatch | FieldMatch)[] {
   let piece = 0
   /** For places that come one after the other. */
   const placeAt = (place: number) => {
@@ -18,10 +25,11 @@ export function findMatches({ text, pieces }: PageText, searched: string): (Text
     const { node, start } = pieces[piece] as PageText['pieces'][number]
     return { node, offset: place - start }
   }
-  return new SearchedText(text).find(searched).flatMap((found): (TextMatch | Element)[] => {
+  return new SearchedText(text).find(searched).flatMap((found): (TextMatch | FieldMatch)[] => {
     const start = placeAt(found.start)
     const end = placeAt(found.end - 1)
-    if (!(start.node instanceof Text)) return [start.node]
+    if (!(start.node instanceof Text))
+      return [{ field: start.node, start: start.offset, end: end.offset + 1 }]
     if (!(end.node instanceof Text)) return []
     return [
       {

@@ -1,6 +1,6 @@
 import type { MatchPiece, MatchPlaces } from '../../../protocol/page_reports.ts'
 import { type Box, boxAround } from './box.ts'
-import type { TextMatch } from './find_matches.ts'
+import type { FieldMatch, TextMatch } from './find_matches.ts'
 import { textInField } from './page_text.ts'
 
 /** Something in the frame that has marks: a match, or the element of another frame with matches of its own. */
@@ -44,16 +44,27 @@ export class MarkedText implements Marked {
   marksAt(boxes: readonly Box[]) {
     return marksOf(this, boxes)
   }
+
+  get start(): Node {
+    return this.#match.startContainer
+  }
+
+  select(): void {
+    const { startContainer, startOffset, endContainer, endOffset } = this.#match
+    getSelection()?.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset)
+  }
 }
 
 export class MarkedField implements Marked {
   readonly element: Element
   isActive = false
+  readonly #match: FieldMatch
   readonly #text: string | undefined
 
-  constructor(field: Element) {
-    this.element = field
-    this.#text = textInField(field)
+  constructor(match: FieldMatch) {
+    this.element = match.field
+    this.#match = match
+    this.#text = textInField(match.field)
   }
 
   isAt({ element }: MarkedWords): boolean {
@@ -66,6 +77,18 @@ export class MarkedField implements Marked {
 
   marksAt(boxes: readonly Box[]) {
     return marksOf(this, boxes)
+  }
+
+  get start(): Node {
+    return this.element
+  }
+
+  select(): void {
+    const { element } = this
+    if (!(element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement)) return
+    // Some, as for an e-mail address, can only be selected whole.
+    if (element.selectionStart === null) element.select()
+    else element.setSelectionRange(this.#match.start, this.#match.end)
   }
 }
 

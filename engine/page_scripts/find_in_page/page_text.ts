@@ -1,3 +1,5 @@
+import { drawnChildrenOf } from './drawn_parent.ts'
+
 /** The text that a person can read in a document, and where each piece of it stands. */
 export interface PageText {
   readonly text: string
@@ -59,7 +61,7 @@ export function readPageText(): PageText {
   return { text, pieces }
 }
 
-/** In the order in which they are drawn: what a component shows stands in place of what it was given. */
+/** In the order in which they are drawn. */
 function* readNodes(node: Node): Generator<Text | Element> {
   if (node instanceof Text) {
     yield node
@@ -78,9 +80,7 @@ function* readNodes(node: Node): Generator<Text | Element> {
     if (summary) yield* readNodes(summary)
     return
   }
-  const assigned = node instanceof HTMLSlotElement ? node.assignedNodes() : []
-  const shown = node instanceof Element ? (node.shadowRoot ?? node) : node
-  for (const child of assigned.length > 0 ? assigned : shown.childNodes) yield* readNodes(child)
+  for (const child of drawnChildrenOf(node)) yield* readNodes(child)
 }
 
 const writtenTypes = /^(text|search|url|email|tel|number|submit|button|reset)$/

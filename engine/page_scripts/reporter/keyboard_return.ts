@@ -19,11 +19,22 @@ export function noteKeyboardCome({ target }: Event): void {
 
 export function reportKeyboardLost({ target }: Event): void {
   if (target !== window) return
-  const element = placeToType()
-  if (element) lostPlace = { element, ...selectedIn(element) }
+  keepPlace()
   isUsed = false
   report('keyboardLost', null)
 }
+
+function keepPlace(): void {
+  const element = placeToType()
+  if (element) lostPlace = { element, ...selectedIn(element) }
+}
+
+/** The person has been led to another place in this frame, and gets the keyboard there. */
+world.answer('goOnFromHere', () => {
+  lostPlace = undefined
+  keepPlace()
+  noteUsed()
+})
 
 /** The person goes on here. */
 export function noteActInFrame(): void {

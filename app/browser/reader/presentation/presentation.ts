@@ -17,8 +17,8 @@ export interface TabPresentation {
   readonly print?: () => void
   /** The document itself, and where the window can read it; none once it has gone. */
   readonly findFile?: () => Promise<{ readonly path: string; readonly name: string } | undefined>
-  /** Gives it the keyboard. */
-  readonly focus?: () => void
+  /** Gives it the keyboard, a page only when it is `ready`. */
+  readonly focus?: (ready?: Promise<unknown>) => void
   /** It comes from a site, which has settings. */
   readonly hasSite?: boolean
   /** The text can be changed in place, as a translation does. */
@@ -59,6 +59,8 @@ export interface SearchedContent {
   step(forward: boolean): Promise<void>
   /** Takes the marks away. */
   clear(): Promise<void>
+  /** The same, for a person who has what they looked for: the match stays selected. */
+  finish(): Promise<void>
 }
 
 const ordinary: TabGesturePolicy = { hasBars: true, hasNeighbours: true }

@@ -12,7 +12,7 @@ tabPresentations.add('webView', (_, state) => {
   const scheme = URL.parse(known.url)?.protocol.slice(0, -1)
   const share = scheme !== undefined && isWebScheme(scheme) ? { share: known } : {}
   const page = findTab(state.tab.id)?.page
-  const common = { ...share, ...(page && { focus: () => page.focus() }) }
+  const common = { ...share, ...(page && { focus: (ready?: Promise<unknown>) => page.focus(ready) }) }
   // It may be shared although it has not come.
   if (state.error !== undefined) return common
   return { ...common, hasSite: true, ...(page && operations(page, state, known)) }
@@ -34,6 +34,7 @@ function operations(
       search: (query) => page.findAll(query, { coveredBelow: coveredByBar }),
       step: (forward) => page.findNext(forward),
       clear: () => page.clearMatches(),
+      finish: () => page.finishFind(),
     },
     print: () => page.print(),
     extractText: () => extractReadableArticle(page, known),
