@@ -297,6 +297,49 @@ async function middleOf(window: Page, text: string) {
   return (await piece?.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
 }
 
+test('a copy has all text between the ends of the selection, whatever of it is on the screen', async (t) => {
+  const pages = Array.from({ length: 9 }, (_, page) => ({
+    lines: [`Page ${page + 1}`, `Text ${page + 1}`],
+    size: [612, 300] as const,
+  }))
+  const site = await startTestSite(t, { '/': (_, response) => sendPdf(response, pdfFile(pages)) })
+  const { window } = await sharedBrowser(t, { urls: [site.url('/')], size: wide })
+  await readingAt(window, 1)
+  const pressOn = async (text: string, options = {}) => {
+    const { x, y, height } = await middleOf(window, text)
+    await window.mouse.click(x + 1, y + height / 2, options)
+  }
+  const turnTo = async (page: number, deltaY: number) => {
+    await window.mouse.wheel({ deltaY })
+    await readingAt(window, page)
+  }
+  const copies = async (copy: () => Promise<unknown>, text: string) => {
+    await window.evaluate(() => navigator.clipboard.writeText('nothing yet'))
+    await copy()
+    await eventually(() => window.evaluate(() => navigator.clipboard.readText()), text)
+  }
+  const all = pages.map(({ lines: [name, text] }) => `${name}\n${text}\n`).join('')
+  const selected = all.slice(all.indexOf('Text 1'), all.indexOf('Text 9'))
+
+  await pressOn('Text 1')
+  await turnTo(9, 100_000)
+  await window.keyboard.down('Shift')
+  await pressOn('Text 9')
+  await window.keyboard.up('Shift')
+  await copies(() => pressKey(window, 'Control+c'), selected)
+  await turnTo(1, -100_000)
+  await eventually(() => window.evaluate(() => getSelection()?.toString()), /^Text 1\s/)
+  await copies(async () => {
+    await pressOn('Text 1', { button: 'right' })
+    await press(window, 'browser-text-context-copy')
+  }, selected)
+
+  await pressKey(window, 'Control+a')
+  await copies(() => pressKey(window, 'Control+c'), all)
+  await turnTo(9, 100_000)
+  await eventually(() => window.evaluate(() => `${getSelection()}`), /Text 9/)
+})
+
 /** What is copied of the document that the page has in a frame: nothing until it can be read there. */
 async function copyFramed(window: Page, page: Page): Promise<string> {
   await page.click('iframe')

@@ -58,26 +58,36 @@ const dividers = {
   extensions: { id: 'browser-link-extension-divider', kind: 'divider' },
 } as const
 
-function entriesFor(tab: BrowserTabRuntime, place: PressedPlace): readonly MenuEntry[] {
+function entriesFor(
+  tab: BrowserTabRuntime,
+  place: PressedPlace,
+  copy: (text: string) => void = copyText,
+): readonly MenuEntry[] {
   const added = contextMenuParts.entries().flatMap(([name, part]) => {
     const entries = part(tab, place)
     return entries.length > 0 ? [dividers[name], ...entries] : []
   })
-  return [...ownEntries(tab, place), ...added]
+  return [...ownEntries(tab, place, copy), ...added]
 }
 
-function ownEntries(tab: BrowserTabRuntime, { extra: url, selected }: PressedPlace): readonly MenuEntry[] {
-  const entries = selected ? [copyEntry(selected), searchEntry(tab, selected)] : []
+function ownEntries(
+  tab: BrowserTabRuntime,
+  { extra: url, selected }: PressedPlace,
+  copy: (text: string) => void,
+): readonly MenuEntry[] {
+  const entries = selected ? [copyEntry(selected, copy), searchEntry(tab, selected)] : []
   if (url === undefined) return selected ? entries : pageEntries(tab)
   return [...entries, ...linkEntries(tab, url)]
 }
 
-function copyEntry(text: string): MenuEntry {
+const copyText = (text: string) => void navigator.clipboard.writeText(text)
+
+function copyEntry(text: string, copy: (text: string) => void): MenuEntry {
   return {
     id: 'browser-text-context-copy',
     title: currentTranslations().browser.addressBar.copy,
     icon: ClipboardCopy,
-    onSelected: () => navigator.clipboard.writeText(text),
+    onSelected: () => copy(text),
   }
 }
 
@@ -141,8 +151,9 @@ function ownEntriesFor(pressed: Element): readonly MenuEntry[] {
   const link = pressed.closest<HTMLAnchorElement>('a[href]')
   // A page over the workspace has links too: they lead on from the tab behind it.
   const active = findTab(store.get(activeTabIdProvider) ?? '')
-  if (link && active) return entriesFor(active, { extra: link.href, type: 'SRC_ANCHOR_TYPE', selected })
-  if (selected) return [copyEntry(selected), ...(active ? [searchEntry(active, selected)] : [])]
+  if (link && active)
+    return entriesFor(active, { extra: link.href, type: 'SRC_ANCHOR_TYPE', selected }, copySelected)
+  if (selected) return [copyEntry(selected, copySelected), ...(active ? [searchEntry(active, selected)] : [])]
   const tab = findTab(pressed.closest<HTMLElement>('[data-shown-tab]')?.dataset.shownTab ?? '')
   return tab && tab === active ? pageEntries(tab) : []
 }
@@ -152,5 +163,18 @@ function selectedAt(pressed: Element): string {
   const selection = getSelection()
   if (!selection?.rangeCount) return ''
   const range = selection.getRangeAt(0)
-  return !range.collapsed && range.intersectsNode(pressed) ? selection.toString().trim() : ''
+  return !range.collapsed && range.intersectsNode(pressed) ? copiedTextAt(pressed).trim() : ''
+}
+
+/** A document has only a part of its text on the screen. What is selected of all of it, it says to whoever copies. */
+function copiedTextAt(pressed: Element): string {
+  const clipboardData = new DataTransfer()
+  const event = new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true })
+  pressed.dispatchEvent(event)
+  return clipboardData.getData('text/plain') || String(getSelection())
+}
+
+/** As the key does it: a long document may still have to read. */
+function copySelected(text: string): void {
+  if (!document.execCommand('copy')) copyText(text)
 }

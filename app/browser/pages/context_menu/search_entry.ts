@@ -9,16 +9,20 @@ import { openBeside } from './link_entries.ts'
 
 const id = 'browser-text-context-search'
 
+/** Search engines refuse more, and a whole book may be selected. */
+const longestSearch = 2000
+
 const titleFor = (text: string) => `${currentTranslations().browser.omnibox.source.search} “${text}”`
 
 /** Looks up what is selected, in a tab of its own. */
 export function searchEntry(tab: BrowserTabRuntime, selected: string): MenuEntry {
+  const searched = selected.slice(0, longestSearch).toWellFormed()
   return {
     id,
-    title: titleFor(selected.replace(/\s+/g, ' ')),
+    title: titleFor(searched.replace(/\s+/g, ' ')),
     titleMaxLines: 1,
     icon: Search,
-    onSelected: () => search(tab, selected),
+    onSelected: () => search(tab, searched),
   }
 }
 

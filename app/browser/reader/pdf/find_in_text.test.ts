@@ -12,7 +12,7 @@ function pageOf(written: string): PageText {
     text += part.replace('/', '\n')
     return piece
   })
-  return { text, heights: [], searched: new SearchedText(text, { isPrinted: true }), pieces }
+  return { text, printed: text, heights: [], searched: new SearchedText(text, { isPrinted: true }), pieces }
 }
 
 const cases: [page: string, query: string, found: string][] = [

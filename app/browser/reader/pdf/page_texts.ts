@@ -18,6 +18,8 @@ export interface TextPiece {
 export interface PageText {
   /** To be read: some letters of print stand for two. */
   readonly text: string
+  /** As the document has it, for the places of its pieces. */
+  readonly printed: string
   /** Of the letters of each of its lines, above the lower edge of the page; none for an empty one, and none on slides. */
   readonly heights: readonly number[]
   readonly searched: SearchedText
@@ -30,12 +32,13 @@ export interface PageText {
  */
 export const textOptions = { includeMarkedContent: false, disableNormalization: true } as const
 
-const nothing: PageText = { text: '', heights: [], searched: new SearchedText(''), pieces: [] }
+const nothing: PageText = { text: '', printed: '', heights: [], searched: new SearchedText(''), pieces: [] }
 
 /** The texts of a document's pages. Each is read once, when somebody wants it. */
 export class PageTexts {
   readonly #pdf: OpenPdf
   readonly #texts: Promise<PageText>[] = []
+  readonly #alreadyRead: PageText[] = []
 
   constructor(pdf: OpenPdf) {
     this.#pdf = pdf
@@ -47,16 +50,28 @@ export class PageTexts {
 
   /** From zero. A page that can't be read has no text. */
   read(page: number): Promise<PageText> {
-    const { document, library } = this.#pdf
-    this.#texts[page] ??= document
+    this.#texts[page] ??= this.#pdf.document
       .getPage(page + 1)
-      .then((found) => readPage(found, library.normalizeUnicode))
+      .then((found) => readPage(found, (printed) => this.toRead(printed)))
       .catch(() => nothing)
+      .then((text) => {
+        this.#alreadyRead[page] = text
+        return text
+      })
     return this.#texts[page]
+  }
+
+  alreadyRead(page: number): PageText | undefined {
+    return this.#alreadyRead[page]
+  }
+
+  /** Some letters of print stand for two, and some only look like the right ones. */
+  toRead(printed: string): string {
+    return plainSigns(this.#pdf.library.normalizeUnicode(printed)).replaceAll('\0', '')
   }
 }
 
-async function readPage(page: PDFPageProxy, writeOut: (text: string) => string): Promise<PageText> {
+async function readPage(page: PDFPageProxy, toRead: (printed: string) => string): Promise<PageText> {
   const { items } = await page.getTextContent(textOptions)
   const pieces: TextPiece[] = []
   const heights: number[] = []
@@ -73,5 +88,5 @@ async function readPage(page: PDFPageProxy, writeOut: (text: string) => string):
   const searched = new SearchedText(text, { isPrinted: true })
   const [left = 0, bottom = 0, right = 0, top = 0] = page.view
   const isWide = right - left > top - bottom
-  return { text: plainSigns(writeOut(text)), heights: isWide ? [] : heights, searched, pieces }
+  return { text: toRead(text), printed: text, heights: isWide ? [] : heights, searched, pieces }
 }

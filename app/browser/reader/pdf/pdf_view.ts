@@ -11,6 +11,7 @@ import type { PdfPlace } from './pdf_document.ts'
 import { type FormEntry, PdfForm } from './pdf_form.ts'
 import { pageOf } from './pdf_outline.ts'
 import { PdfSearch } from './pdf_search.ts'
+import { PdfSelection } from './pdf_selection.ts'
 import { pictureFields } from './picture_of_fields.ts'
 import { isInSight, TextLayers } from './text_layers.ts'
 
@@ -95,15 +96,19 @@ export class PdfView {
       maxCanvasPixels: 2 ** 23,
       abortSignal: signal,
     } as ConstructorParameters<typeof library.PDFViewer>[0])
+    // What is selected stays so in another size.
+    this.#viewer.clearSelection = () => {}
     linkService.setViewer(this.#viewer)
     linkService.setDocument(document)
     this.form = new PdfForm({ document, container, entries, signal })
     this.texts = new PageTexts(pdf)
     const layers = new TextLayers({ library, viewer: this.#viewer, signal }, () => {
+      selection.restore()
       this.search.mark()
       this.#forgetDistantPages()
       this.#checkPagesInSight()
     })
+    const selection = new PdfSelection({ container, texts: this.texts, layers, signal })
     this.search = new PdfSearch({
       texts: this.texts,
       layers,
