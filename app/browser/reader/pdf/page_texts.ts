@@ -65,6 +65,10 @@ export class PageTexts {
     return this.#alreadyRead[page]
   }
 
+  isUnreadable(page: number): boolean {
+    return this.#alreadyRead[page] === nothing
+  }
+
   /** Some letters of print stand for two, and some only look like the right ones. */
   toRead(printed: string): string {
     return plainSigns(this.#pdf.library.normalizeUnicode(printed)).replaceAll('\0', '')

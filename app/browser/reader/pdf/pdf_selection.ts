@@ -1,4 +1,6 @@
+import { showFailureToast } from '../../../design/overlays/toasts.ts'
 import { isTextEditedIn } from '../../../design/press/pointer_target.ts'
+import { pair } from '../../../l10n/l10n.ts'
 import { copyWhenRead } from './copy_when_read.ts'
 import type { PageTexts } from './page_texts.ts'
 import type { TextLayers } from './text_layers.ts'
@@ -158,10 +160,11 @@ export class PdfSelection {
     const text = textOf(span, this.#options.texts)
     if (text !== undefined) {
       event.clipboardData?.setData('text/plain', text)
+      if (event.isTrusted) this.#tellOfGaps(span)
     } else if (event.isTrusted) {
       this.#lastCopy = new AbortController()
       const { signal } = this.#lastCopy
-      void copyWhenRead(this.#read(span, signal), signal)
+      void copyWhenRead(this.#read(span, signal), signal).then(() => this.#tellOfGaps(span))
     }
   }
 
@@ -174,6 +177,18 @@ export class PdfSelection {
       isReplaced.throwIfAborted()
     }
     return textOf(span, texts) ?? ''
+  }
+
+  #tellOfGaps({ start, end }: TextSpan): void {
+    const { texts, signal } = this.#options
+    for (let page = start.page; page <= end.page && !signal.aborted; page++)
+      if (texts.isUnreadable(page))
+        return void showFailureToast(
+          pair(
+            `第 ${page + 1} 页无法读取，复制的文字有缺失。`,
+            `Page ${page + 1} can’t be read: text is missing from the copy.`,
+          ),
+        )
   }
 
   #drag(event: DragEvent): void {
