@@ -1,6 +1,8 @@
 interface PdfPage {
   /** Each below the other, in a fixed place. What isn't English stands in Chinese letters. */
   readonly lines: readonly string[]
+  /** The same, in a second column. */
+  readonly secondColumn?: readonly string[]
   /** Before these lines, counted from zero, stands a bullet as browsers print it: drawn, and no text. */
   readonly points?: readonly number[]
   /** Lies over the first line. */
@@ -63,6 +65,7 @@ export function pdfFile(
   const references = pages.map((page, index) => {
     const {
       lines,
+      secondColumn = [],
       points = [],
       link,
       jump,
@@ -74,11 +77,15 @@ export function pdfFile(
     } = page
     const [width, height] = size
     const picture = hasPicture ? 'q 612 0 0 792 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID \x7f EI Q' : ''
-    const drawn = lines.map((line, index) => {
+    const write = (line: string, index: number, left: number) => {
       const isLatin = /^[ -~]*$/.test(line)
       const text = isLatin ? `(${line.replace(/[\\()]/g, '\\$&')})` : `<${utf16(line)}>`
-      return `BT /${isLatin ? 'L' : 'C'} 18 Tf 1 0 0 1 72 ${height - 72 - 24 * index} Tm ${text} Tj ET`
-    })
+      return `BT /${isLatin ? 'L' : 'C'} 18 Tf 1 0 0 1 ${left} ${height - 72 - 24 * index} Tm ${text} Tj ET`
+    }
+    const drawn = [
+      ...lines.map((line, index) => write(line, index, 72)),
+      ...secondColumn.map((line, index) => write(line, index, 340)),
+    ]
     const bullets = points.map(
       (line) => `q 0.5 0 0 0.5 0 0 cm 108 ${2 * (height - 69 - 24 * line)} 12 12 re f Q`,
     )

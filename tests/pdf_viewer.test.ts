@@ -562,6 +562,44 @@ test('lines are copied as they stand, links lead on in the tab, and the menu has
   assert.equal(first?.url, site.url('/'))
 })
 
+test('a line is selected whole from and to the white beside it, and what lies in another column never', async (t) => {
+  const file = pdfFile([
+    {
+      lines: ['First line', 'Short', 'Third and longer', '', '文字 below'],
+      secondColumn: ['Other', 'Column', 'here'],
+    },
+  ])
+  const site = await startTestSite(t, { '/': (_, response) => sendPdf(response, file) })
+  const { window } = await sharedBrowser(t, { urls: [site.url('/')], size: wide })
+  await readingAt(window, 1)
+  await drawn(window)
+  /** As parts of the words' height: how far beside them, and below their middle. */
+  type Place = readonly [words: string, side: 'before' | 'behind', beside: number, below: number]
+  const cases: [from: Place, to: Place, selected: string][] = [
+    [['Short', 'before', -0.1, 0], ['Short', 'behind', 0.3, 0], 'Short'],
+    [['Short', 'before', -0.1, 0], ['Short', 'behind', 1, 0.55], 'Short'],
+    [['Short', 'before', 0.5, 0], ['Third', 'behind', 0.5, 0], 'Short\nThird and longer'],
+    [['Third', 'behind', 1, 0], ['Third', 'before', 0.5, 0], 'Third and longer'],
+    [['First', 'before', -0.1, 0], ['Third', 'behind', 0.5, 0.8], 'First line\nShort\nThird and longer'],
+    [['Short', 'before', -0.1, 0], ['below', 'behind', 0.5, 3], 'Short\nThird and longer\n文字 below'],
+    [['here', 'behind', 0.5, 0], ['Column', 'before', 0.5, 0], 'Column\nhere'],
+  ]
+  const pointAt = async ([words, side, beside, below]: Place) => {
+    const { x, y, width, height } = await middleOf(window, words)
+    const across = side === 'before' ? x - beside * height : x + width + beside * height
+    return [across, y + (0.5 + below) * height] as const
+  }
+  for (const [from, to, selected] of cases) {
+    await window.evaluate(() => getSelection()?.empty())
+    await window.mouse.move(...(await pointAt(from)))
+    await window.mouse.down()
+    await window.mouse.move(...(await pointAt(to)), { steps: 4 })
+    await window.mouse.up()
+    const text = await window.evaluate(() => getSelection()?.toString())
+    assert.equal(text?.replace(/\n+/g, '\n'), selected, `${from} – ${to}`)
+  }
+})
+
 test('a document that does not come says why, and one with a password asks for it', async (t) => {
   const file = pdfFile([{ lines: ['Whole'] }])
   let isBroken = true

@@ -1,6 +1,6 @@
 import type { PDFPageView, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs'
 import { plainSigns } from '../../../../protocol/plain_signs.ts'
-import { markFromBeside } from './mark_from_beside.ts'
+import { markBesideWords } from './mark_beside_words.ts'
 import { textOptions } from './page_texts.ts'
 import type { PdfLibrary } from './pdf_library.ts'
 
@@ -93,7 +93,7 @@ export class TextLayers {
         // What is copied from here is searched elsewhere.
         for (const piece of pieces) piece.textContent = plainSigns(piece.textContent)
         div.append(element)
-        markFromBeside(element, pieces, this.#signal)
+        markBesideWords(element, this.#signal)
         this.#giveUp(id - 1)
         this.#layers.set(id - 1, { element, pieces, giveUp: () => builder.cancel() })
       },

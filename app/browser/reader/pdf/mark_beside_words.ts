@@ -1,0 +1,126 @@
+/**
+ * Between the words of a document lies nothing: there the engine neither begins to mark nor goes on, and whoever wants a
+ * whole line begins a little before it and ends in the white behind it. From there the marking is led by hand.
+ */
+export function markBesideWords(layer: HTMLElement, signal: AbortSignal): void {
+  const begin = (press: MouseEvent) => {
+    const selection = getSelection()
+    if (press.button !== 0 || !selection) return
+    const isOnWords = isWords(press.target)
+    if (!isOnWords || press.detail === 3) {
+      const place = placeNear(layer, press)
+      if (!place) return
+      press.preventDefault()
+      if (press.detail === 3) return markLine(selection, place.text)
+      if (press.shiftKey && selection.rangeCount > 0) selection.extend(place.text, place.offset)
+      else selection.collapse(place.text, place.offset)
+    }
+    const ending = new AbortController()
+    const follow = (move: MouseEvent) => {
+      if (!(move.buttons & 1)) return ending.abort()
+      // The engine goes on by itself there, also by whole words.
+      if (isOnWords && isWords(move.target)) return
+      const place = placeNear(layerAt(layer, move), move, selection.focusNode)
+      if (place) selection.extend(place.text, place.offset)
+    }
+    addEventListener('mousemove', follow, { signal: ending.signal })
+    addEventListener('mouseup', () => ending.abort(), { signal: ending.signal })
+  }
+  layer.addEventListener('mousedown', begin, { signal })
+}
+
+interface Point {
+  readonly clientX: number
+  readonly clientY: number
+}
+
+/** What the library has made of some words in one font. */
+interface Piece {
+  readonly text: Text
+  readonly box: DOMRect
+}
+
+function isWords(target: EventTarget | null): boolean {
+  return target instanceof HTMLSpanElement && target.closest('.textLayer') !== null
+}
+
+/** The engine takes one piece for all, and a line with a word in bold letters has three. */
+function markLine(selection: Selection, { parentElement }: Text): void {
+  let [first, last] = [parentElement as Element, parentElement as Element]
+  while (first.previousElementSibling instanceof HTMLSpanElement) first = first.previousElementSibling
+  while (last.nextElementSibling instanceof HTMLSpanElement) last = last.nextElementSibling
+  selection.setBaseAndExtent(first.firstChild ?? first, 0, last.firstChild ?? last, last.textContent.length)
+}
+
+function layerAt(layer: HTMLElement, { clientY }: Point): HTMLElement {
+  const layers = layer.closest('.pdfViewer')?.querySelectorAll<HTMLElement>('.textLayer') ?? []
+  return least([...layers], (each) => above(each.getBoundingClientRect(), clientY)) ?? layer
+}
+
+/** As the name of a journal along a page's edge. Its box is beside every line. */
+function isUpright(text: Text, box: DOMRect): boolean {
+  return text.length > 3 && box.height > 2 * box.width
+}
+
+/** In the column of the words around the point, or else of what was marked last. */
+function placeNear(layer: HTMLElement, { clientX: x, clientY: y }: Point, last?: Node | null) {
+  const pieces = [...layer.children].flatMap((element): Piece[] => {
+    const [text, box] = [element.firstChild, element.getBoundingClientRect()]
+    return text instanceof Text && !isUpright(text, box) ? [{ text, box }] : []
+  })
+  const at = pieces.find(({ box }) => beside(box, x) === 0 && above(box, y) < box.height / 2)
+  const column = columnOf(pieces, at?.text ?? last)
+  const nearest = least(column, ({ box }) => above(box, y))?.box
+  if (!nearest) return undefined
+  const line = column.filter(({ box }) => above(box, middle(nearest)) < 0 || above(nearest, middle(box)) < 0)
+  const text = least(line, ({ box }) => beside(box, x))?.text
+  return text && { text, offset: offsetNear(text, x, y) }
+}
+
+/** What is read on the way down, until it goes up again. */
+function columnOf(pieces: readonly Piece[], last: Node | null | undefined): readonly Piece[] {
+  const at = pieces.findIndex(({ text }) => text === last)
+  if (at < 0) return pieces
+  const isFirst = (index: number) => {
+    const [before, here] = [pieces[index - 1]?.box, pieces[index]?.box]
+    return !before || !here || here.bottom < before.top - before.height
+  }
+  let [start, end] = [at, at + 1]
+  while (!isFirst(start)) start--
+  while (!isFirst(end)) end++
+  return pieces.slice(start, end)
+}
+
+function offsetNear(text: Text, x: number, y: number): number {
+  const offsets = Array.from({ length: text.length + 1 }, (_, offset) => offset)
+  const gap = new Range()
+  const nearest = least(offsets, (offset) => {
+    gap.setStart(text, offset)
+    gap.collapse(true)
+    const box = gap.getBoundingClientRect()
+    return Math.hypot(box.left - x, middle(box) - y)
+  })
+  return nearest ?? 0
+}
+
+function middle({ top, bottom }: DOMRect): number {
+  return (top + bottom) / 2
+}
+
+/** How far the point is above or below; less than nothing inside. */
+function above(box: DOMRect, y: number): number {
+  return Math.abs(middle(box) - y) - box.height / 2
+}
+
+function beside({ left, right }: DOMRect, x: number): number {
+  return Math.max(left - x, x - right, 0)
+}
+
+function least<T>(all: readonly T[], measure: (each: T) => number): T | undefined {
+  let [found, size]: [T | undefined, number] = [undefined, Number.POSITIVE_INFINITY]
+  for (const each of all) {
+    const measured = measure(each)
+    if (measured < size) [found, size] = [each, measured]
+  }
+  return found
+}
