@@ -181,3 +181,30 @@ test('a form that was filled in and not saved is never closed by Back, and other
   const saved = readFileSync(join(profile.folder, 'downloads', 'form.pdf'))
   assert.deepEqual((await readForm(t, saved))[0], ['Name', '张 Ann', '张 Ann'])
 })
+
+test('whoever looks something up while filling in a form finds it selected, unless they type on meanwhile', async (t) => {
+  const site = await startTestSite(t, {
+    '/': (_, response) => response.writeHead(200, { 'content-type': 'application/pdf' }).end(form),
+  })
+  const { window } = await openTestBrowser(t, { urls: [site.url('/')], size: { width: 1280, height: 800 } })
+  const name = await window.waitForSelector(field('Name'))
+  await drawn(window)
+  const state = () =>
+    window.evaluate(() => [String(getSelection()), document.activeElement?.matches('.pdf-pages')])
+  const find = async () => {
+    await name?.click()
+    await window.keyboard.type('A')
+    await pressKey(window, 'Control+f')
+    await window.waitForSelector('[data-testid="browser-page-find-input"]:focus')
+    await window.keyboard.type('applic')
+    await window.waitForSelector('[data-testid="browser-page-find-surface"] ::-p-text(1/1)')
+  }
+  await find()
+  await window.keyboard.press('Escape')
+  await eventually(state, ['Applic', true])
+  await find()
+  await name?.click()
+  await window.keyboard.press('Escape')
+  await window.keyboard.type('B')
+  await eventually(async () => (await shownEntries(window)).Name, 'AAB')
+})

@@ -170,6 +170,7 @@ test('a document is searched like a page, in any letters, and goes around', asyn
   await window.waitForFunction(() => (CSS.highlights.get('pdf-active-match')?.size ?? 0) > 0)
   await window.keyboard.press('Escape')
   await window.waitForFunction(() => !CSS.highlights.has('pdf-active-match'))
+  await eventually(() => window.evaluate(() => String(getSelection())), '网页中的文字')
   await window.keyboard.press('End')
   await readingAt(window, 3)
   await pressKey(window, 'Control+f')

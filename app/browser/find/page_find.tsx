@@ -4,6 +4,7 @@ import { glassModalStack } from '../../design/overlays/overlay_stack.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { logError } from '../../telemetry/app_logger.ts'
+import { forgetPressedField } from '../../webview/pressed_fields.ts'
 import { expectNoField } from '../../webview/typed_ahead.ts'
 import { bottomBar } from '../chrome/bottom_bar_controller.ts'
 import { pageMenu } from '../chrome/menus/page_menu.ts'
@@ -18,6 +19,8 @@ import { browserPageFindProvider, browserPageFindService } from './page_find_ser
 /** For the tab in front. Once it is open, the field has the keyboard again. */
 function openPageFind(): void {
   addressEditor.giveWay()
+  // Whoever was typing in a document's form would get the keyboard back there.
+  forgetPressedField()
   if (!browserPageFindService.isActive) bottomBar.settle('minimized', 'instant')
   browserPageFindService
     .present()

@@ -88,7 +88,7 @@ function operations(view: PdfView, { id, address, known }: ShownPdf): TabPresent
       search: (query) => search.search(query),
       step: (forward) => search.step(forward),
       clear: () => search.clear(),
-      finish: () => search.clear(),
+      finish: () => search.finish(),
     },
     extractText: () => readAsArticle(view.texts, known),
   }

@@ -9,6 +9,8 @@ interface PdfSearchOptions {
   /** From zero. */
   readonly pageInSight: () => number
   readonly show: (page: number, point: { readonly left: number; readonly top: number }) => void
+  /** Takes the keyboard from the document's fields. */
+  readonly leaveFields: () => void
 }
 
 interface PdfMatch {
@@ -36,13 +38,15 @@ export interface PdfQuery {
 }
 
 /** Searches a document page by page and tells at once what it has found. */
-export class PdfSearch implements Pick<SearchedContent, 'prepare' | 'search' | 'step' | 'clear'> {
+export class PdfSearch implements Pick<SearchedContent, 'prepare' | 'search' | 'step' | 'clear' | 'finish'> {
   /** Hears the results. */
   report: ((result: PdfSearchResult) => void) | undefined
   readonly #options: PdfSearchOptions
   #text = ''
   #matches: PdfMatch[] = []
   #active = 0
+  /** To be selected as soon as its page has its text. */
+  #left: PdfMatch | undefined
 
   constructor(options: PdfSearchOptions) {
     this.#options = options
@@ -119,11 +123,34 @@ export class PdfSearch implements Pick<SearchedContent, 'prepare' | 'search' | '
     this.#text = ''
     this.#matches = []
     this.#active = 0
+    this.#left = undefined
     for (const name of Object.values(marks)) CSS.highlights.delete(name)
+  }
+
+  async finish(): Promise<void> {
+    const match = this.#matches[this.#active]
+    void this.clear()
+    // Whoever fills in a form meanwhile goes on there.
+    if (!match || document.activeElement?.closest('.annotationLayer')) return
+    this.#options.leaveFields()
+    this.#left = match
+    this.#selectLeft()
+  }
+
+  #selectLeft(): void {
+    const pieces = this.#left && this.#options.layers.piecesOf(this.#left.page)
+    if (!this.#left || !pieces) return
+    const { place } = this.#left
+    this.#left = undefined
+    const [first, last = first] = [place[0], place.at(-1)]
+    const [start, end] = [pieces[first.piece]?.firstChild, pieces[last.piece]?.firstChild]
+    if (start instanceof Text && end instanceof Text && first.from <= start.length && last.to <= end.length)
+      getSelection()?.setBaseAndExtent(start, first.from, end, last.to)
   }
 
   /** On the pages that have their text now. */
   mark(): void {
+    this.#selectLeft()
     if (this.#matches.length === 0) return
     const { layers } = this.#options
     const ranges = { others: new Highlight(), active: new Highlight() }

@@ -114,6 +114,7 @@ export class PdfView {
       layers,
       pageInSight: () => store.get(this.#page),
       show: (page, point) => void this.#showPoint(page, point),
+      leaveFields: () => container.focus({ preventScroll: true }),
     })
 
     eventBus.on('pagesinit', () => {
