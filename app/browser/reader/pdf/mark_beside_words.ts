@@ -7,6 +7,8 @@ export function markBesideWords(layer: HTMLElement, signal: AbortSignal): void {
     const selection = getSelection()
     if (press.button !== 0 || !selection) return
     const isOnWords = isWords(press.target)
+    // It is carried elsewhere.
+    if (isOnWords && press.detail === 1 && isMarked(selection, press)) return
     if (!isOnWords || press.detail === 3) {
       const place = placeNear(layer, press)
       if (!place) return
@@ -24,6 +26,8 @@ export function markBesideWords(layer: HTMLElement, signal: AbortSignal): void {
       if (place) selection.extend(place.text, place.offset)
     }
     addEventListener('mousemove', follow, { signal: ending.signal })
+    // The engine takes what was marked by hand for something to carry.
+    addEventListener('dragstart', (event) => event.preventDefault(), { signal: ending.signal })
     addEventListener('mouseup', () => ending.abort(), { signal: ending.signal })
   }
   layer.addEventListener('mousedown', begin, { signal })
@@ -44,6 +48,11 @@ function isWords(target: EventTarget | null): boolean {
   return target instanceof HTMLSpanElement && target.closest('.textLayer') !== null
 }
 
+function isMarked(selection: Selection, { clientX: x, clientY: y }: Point): boolean {
+  const boxes = selection.rangeCount > 0 ? selection.getRangeAt(0).getClientRects() : []
+  return [...boxes].some((box) => beside(box, x) === 0 && above(box, y) <= 0)
+}
+
 /** The engine takes one piece for all, and a line with a word in bold letters has three. */
 function markLine(selection: Selection, { parentElement }: Text): void {
   let [first, last] = [parentElement as Element, parentElement as Element]
@@ -62,14 +71,22 @@ function isUpright(text: Text, box: DOMRect): boolean {
   return text.length > 3 && box.height > 2 * box.width
 }
 
-/** In the column of the words around the point, or else of what was marked last. */
+/** In the column of the words around the point, or else of what was marked last, as long as it is beside that. */
 function placeNear(layer: HTMLElement, { clientX: x, clientY: y }: Point, last?: Node | null) {
   const pieces = [...layer.children].flatMap((element): Piece[] => {
     const [text, box] = [element.firstChild, element.getBoundingClientRect()]
     return text instanceof Text && !isUpright(text, box) ? [{ text, box }] : []
   })
   const at = pieces.find(({ box }) => beside(box, x) === 0 && above(box, y) < box.height / 2)
-  const column = columnOf(pieces, at?.text ?? last)
+  const columns = columnsOf(pieces)
+  const lastColumn = columns.find((each) => each.some(({ text }) => text === last))
+  const isBesideLast = lastColumn && above(boxOf(lastColumn), y) <= 0
+  // On the way past a page's head or foot nobody wants to go there.
+  const others = last ? columns.filter((each) => each === lastColumn || hasManyLines(each)) : columns
+  const column =
+    columns.find((each) => each.some((piece) => piece === at)) ??
+    (isBesideLast ? lastColumn : least(others, (each) => distance(boxOf(each), x, y))) ??
+    []
   const nearest = least(column, ({ box }) => above(box, y))?.box
   if (!nearest) return undefined
   const line = column.filter(({ box }) => above(box, middle(nearest)) < 0 || above(nearest, middle(box)) < 0)
@@ -77,18 +94,30 @@ function placeNear(layer: HTMLElement, { clientX: x, clientY: y }: Point, last?:
   return text && { text, offset: offsetNear(text, x, y) }
 }
 
-/** What is read on the way down, until it goes up again. */
-function columnOf(pieces: readonly Piece[], last: Node | null | undefined): readonly Piece[] {
-  const at = pieces.findIndex(({ text }) => text === last)
-  if (at < 0) return pieces
-  const isFirst = (index: number) => {
-    const [before, here] = [pieces[index - 1]?.box, pieces[index]?.box]
-    return !before || !here || here.bottom < before.top - before.height
+/** What is read on the way down, until it goes up again: also a page's head and foot. */
+function columnsOf(pieces: readonly Piece[]): readonly (readonly Piece[])[] {
+  const columns: Piece[][] = []
+  for (const piece of pieces) {
+    const column = columns.at(-1)
+    const before = column?.at(-1)?.box
+    if (column && before && piece.box.bottom >= before.top - before.height) column.push(piece)
+    else columns.push([piece])
   }
-  let [start, end] = [at, at + 1]
-  while (!isFirst(start)) start--
-  while (!isFirst(end)) end++
-  return pieces.slice(start, end)
+  return columns
+}
+
+function hasManyLines(column: readonly Piece[]): boolean {
+  return boxOf(column).height > 2 * (column[0]?.box.height ?? 0)
+}
+
+function boxOf(column: readonly Piece[]): DOMRect {
+  const [left, top] = [
+    Math.min(...column.map(({ box }) => box.left)),
+    Math.min(...column.map(({ box }) => box.top)),
+  ]
+  const right = Math.max(...column.map(({ box }) => box.right))
+  const bottom = Math.max(...column.map(({ box }) => box.bottom))
+  return new DOMRect(left, top, right - left, bottom - top)
 }
 
 function offsetNear(text: Text, x: number, y: number): number {
@@ -114,6 +143,10 @@ function above(box: DOMRect, y: number): number {
 
 function beside({ left, right }: DOMRect, x: number): number {
   return Math.max(left - x, x - right, 0)
+}
+
+function distance(box: DOMRect, x: number, y: number): number {
+  return Math.hypot(beside(box, x), Math.max(above(box, y), 0))
 }
 
 function least<T>(all: readonly T[], measure: (each: T) => number): T | undefined {
