@@ -584,7 +584,7 @@ test('a line is selected whole from and to the white beside it, and what lies in
     [['First', 'before', -0.1, 0], ['Third', 'behind', 0.5, 0.8], 'First line\nShort\nThird and longer'],
     [['Short', 'before', -0.1, 0], ['below', 'behind', 0.5, 3], 'Short\nThird and longer\n文字 below'],
     // Its first step leaves the words.
-    [['Short', 'before', -0.1, 0], ['Third', 'behind', 1, 0.8], 'Short\nThird and longer'],
+    [['Short', 'before', -0.1, 0], ['Third', 'behind', 1, 1.1], 'Short\nThird and longer'],
     [['here', 'behind', 0.5, 0], ['Column', 'before', 0.5, 0], 'Column\nhere'],
   ]
   const pointAt = async ([words, side, beside, below]: Place) => {
