@@ -164,6 +164,8 @@ export const pageViewCommands = {
   pinch: method('pinch', {
     takes: record('PinchOfView', { viewId, factor: float64, x: float64, y: float64 }),
   }),
+  /** Prints the frame that the person means rather than the page around it. Answers whether there is one. */
+  printFrame: method('printFrame', { takes: ofView, gives: bool }),
   /** Whether the page has a camera or a microphone running. */
   isCapturing: method('isCapturing', { takes: ofView, gives: bool }),
   openDeveloperTools: method('openDeveloperTools', { takes: ofView }),

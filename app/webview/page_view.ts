@@ -312,8 +312,8 @@ export class VexlanWebViewController {
   }
 
   /** Asks the person how. */
-  print(): void {
-    this.#element.print()
+  async print(): Promise<void> {
+    if (!(await this.callEngine(pageViewCommands.printFrame, {}, true))) this.#element.print()
   }
 
   /** To be told when Control is pressed elsewhere: the wheel means the size of the page then. */

@@ -37,14 +37,9 @@ export function linkToDocument(
 
 /** In a frame the engine's viewer shows the document. It runs in a frame of its own there, in a process of its own. */
 export function followViewers(view: LiveView): void {
-  const documents = new Set<string>()
   let source: string | undefined
   view.onEachSession((session, aroundId = '') => {
-    session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.mimeType === pdfType) documents.add(frame.id)
-      else documents.delete(frame.id)
-    })
-    if (!documents.has(aroundId)) return
+    if (!view.frames.get(aroundId)?.isPdf) return
     source ??= readPageScript('document_viewer')
     for (const world of [{}, { worldName: pageWorldName }])
       session.send('Page.addScriptToEvaluateOnNewDocument', { source, ...world }).catch(ignoreIfGone)

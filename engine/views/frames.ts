@@ -13,6 +13,7 @@ export interface LiveFrame {
   /** The process that shows it now. */
   session: CDPSession
   document: PageFrame
+  isPdf?: boolean
   /** The frame that holds it. */
   parentId?: string | undefined
   /** What the page has just asked for, and why; the engine begins it next. */
@@ -75,6 +76,7 @@ export class ViewFrames {
         if (frame.id === view.targetId && live.document.url !== '') this.#forgetOthers(frame.id)
         live.session = session
         live.document = toPageFrame(frame, view)
+        live.isPdf = frame.mimeType === 'application/pdf'
         live.parentId ??= frame.parentId
         if (frame.id === view.targetId && !live.reason) this.wish++
         live.reason = undefined

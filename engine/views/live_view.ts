@@ -21,6 +21,7 @@ import { ViewLoads } from './loads.ts'
 import { ViewNavigations } from './navigations.ts'
 import { ViewScripts } from './page_scripts.ts'
 import { pageWorldLink, ViewWorlds } from './page_world.ts'
+import { leaveOutOfPrint } from './printing.ts'
 import { ViewSizeGestures } from './size_gestures.ts'
 import type { EngineIdentity } from './user_agent.ts'
 import { ViewSettings } from './view_settings.ts'
@@ -106,6 +107,7 @@ export class LiveView {
     tellOfBrokenDocuments(this)
     followViewers(this)
     takeMadeDocuments(this)
+    leaveOutOfPrint(this)
   }
 
   /** What the main frame shows. */

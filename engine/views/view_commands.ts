@@ -4,6 +4,7 @@ import type { ChannelMethod } from '../../protocol/wire/wire.ts'
 import { isCapturing } from './captures.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
+import { printFrame } from './printing.ts'
 import { endDialogs } from './silent_page.ts'
 import { haltSound, setExecutionActive } from './stand_still.ts'
 import { runUnseen } from './unseen_page.ts'
@@ -56,6 +57,7 @@ export function serveViewCommands(
   serve(commands.takeZoomWheel, ({ sizeGestures }) => sizeGestures.takeWheel())
   serve(commands.pinch, ({ sizeGestures }, { factor, x, y }) => sizeGestures.pinch({ factor, x, y }))
 
+  serve(commands.printFrame, printFrame)
   serve(commands.isCapturing, isCapturing)
   serve(commands.getCertificate, ({ certificates }) => certificates.current())
   serve(commands.runUnseen, runUnseen)

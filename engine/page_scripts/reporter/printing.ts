@@ -1,0 +1,49 @@
+import { world } from '../world.ts'
+
+const drawnElsewhere = new Set<Element>()
+const mark = 'data-left-out'
+let sheet: CSSStyleSheet | undefined
+
+/**
+ * On the paper of a page view, the engine waits without end for what other processes draw. So their frames are left empty
+ * there, whoever prints the page.
+ */
+world.answer('drawnElsewhere', (value) => {
+  const { element, isElsewhere } = value as { readonly element: Element; readonly isElsewhere: boolean }
+  if (isElsewhere) drawnElsewhere.add(element)
+  else if (drawnElsewhere.delete(element)) element.removeAttribute(mark)
+  for (const frame of drawnElsewhere) if (!frame.isConnected) drawnElsewhere.delete(frame)
+  addEventListener('beforeprint', leaveOut)
+})
+
+function leaveOut(): void {
+  if (!sheet) {
+    sheet = new CSSStyleSheet({ media: 'print' })
+    sheet.replaceSync(`[${mark}] { visibility: hidden !important }`)
+  }
+  for (const frame of drawnElsewhere) {
+    frame.setAttribute(mark, '')
+    const { adoptedStyleSheets } = frame.getRootNode() as Document | ShadowRoot
+    if (!adoptedStyleSheets.includes(sheet)) adoptedStyleSheets.push(sheet)
+  }
+}
+
+/** The frame with the keyboard. */
+world.answer('activeFrame', () => [frameAt((root) => root.activeElement)].filter(Boolean))
+
+/** The frame that is most of what the page shows. */
+world.answer('mainFrame', () => {
+  const frame = frameAt((root) => root.elementFromPoint(innerWidth / 2, innerHeight / 2))
+  if (!frame) return []
+  const { scrollWidth, scrollHeight } = document.documentElement
+  return frame.clientWidth * frame.clientHeight > (scrollWidth * scrollHeight) / 2 ? [frame] : []
+})
+
+function frameAt(
+  find: (root: DocumentOrShadowRoot) => Element | null,
+  root: DocumentOrShadowRoot = document,
+): Element | undefined {
+  const element = find(root)
+  if (element?.shadowRoot && element.shadowRoot !== root) return frameAt(find, element.shadowRoot)
+  return element?.matches('iframe, frame, embed, object') ? element : undefined
+}
