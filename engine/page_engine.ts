@@ -307,8 +307,8 @@ export class PageEngine {
   }
 
   async #onDocumentRequest(paused: Protocol.Fetch.RequestPausedEvent): Promise<void> {
-    this.#cookies.noteRequest()
     const { requestId, request, frameId } = paused
+    this.#cookies.noteRequest(request.url, () => this.#ordinarySessions())
     const name = openingName(request.url)
     if (name) return this.#onOpeningRequest(paused, name)
     if (this.#newWindows.hold(paused)) return

@@ -28,7 +28,11 @@ test('cookies that their site leaves as they are get another end, and nobody rea
     },
   } as unknown as CDPSession
   const waiting = { send: () => new Promise(() => {}) } as unknown as CDPSession
-  const watch = new CookieWatch(engineFolder, () => done.push('stored'))
+  let onStored = () => {}
+  const watch = new CookieWatch(engineFolder, () => {
+    done.push('stored')
+    onStored()
+  })
   const look = async (sessions = [session, session]) => {
     done = []
     await watch.look(sessions)
@@ -55,6 +59,17 @@ test('cookies that their site leaves as they are get another end, and nobody rea
   assert.deepEqual(await look(), ['read', 'token=renewed by a page that nobody touches', 'stored'])
   assert.deepEqual(await look(), ['read'])
   assert.deepEqual(await look(), [])
+
+  // Its next page will bring another one, and that is not to wait for the next look.
+  give('token', 'of the next page')
+  done = []
+  const stored = new Promise<void>((resolve) => {
+    onStored = resolve
+  })
+  watch.noteRequest('http://www.other.example/', () => [session])
+  watch.noteRequest('http://www.shop.example/next', () => [session])
+  await stored
+  assert.deepEqual(done, ['read', 'token=of the next page', 'stored'])
 })
 
 test('who has just signed in stays so: the cookie is stored seconds after the answer, though that takes a while', async (t) => {

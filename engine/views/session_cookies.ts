@@ -68,6 +68,9 @@ export class CookieWatch {
   readonly #store: () => void
   /** The places of those that were kept. */
   readonly #kept = new Set<string>()
+  /** Of sites that give another one with each page. */
+  readonly #renewing = new Set<string>()
+  #renewal: NodeJS.Timeout | undefined
   #seen = new Set<string>()
   #looksDue = looksAfterLife
   #writtenAtMs = 0
@@ -84,9 +87,15 @@ export class CookieWatch {
     this.#looksDue = looksAfterLife
   }
 
-  noteRequest(): void {
+  /** Of a document. */
+  noteRequest(url: string, sessions: () => readonly CDPSession[]): void {
     this.noteLife()
     this.#requestedAtMs = performance.now()
+    const host = `.${URL.parse(url)?.hostname}`
+    if (!this.#renewing.values().some((domain) => host.endsWith(domain))) return
+    clearTimeout(this.#renewal)
+    // Until then, the sign-in may be missing on the disk.
+    this.#renewal = setTimeout(() => this.look(sessions()).catch(ignoreIfGone), quietMs).unref()
   }
 
   followSignIn(sessions: () => readonly CDPSession[]): void {
@@ -113,6 +122,7 @@ export class CookieWatch {
       const cookie = place + value
       seen.add(cookie)
       if (before.has(cookie)) this.#kept.add(place)
+      else if (this.#kept.has(place)) this.#renewing.add(`.${domain.replace(/^\./, '')}`)
       return this.#kept.has(place)
     })
     if (isKept || isStored) this.#store()
