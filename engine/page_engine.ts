@@ -308,7 +308,7 @@ export class PageEngine {
 
   async #onDocumentRequest(paused: Protocol.Fetch.RequestPausedEvent): Promise<void> {
     const { requestId, request, frameId } = paused
-    this.#cookies.noteRequest(request.url, () => this.#ordinarySessions())
+    this.#cookies.noteRequest(() => this.#ordinarySessions())
     const name = openingName(request.url)
     if (name) return this.#onOpeningRequest(paused, name)
     if (this.#newWindows.hold(paused)) return

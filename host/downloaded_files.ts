@@ -66,5 +66,16 @@ export function partFolderOf(profile: Profile, downloads: string): string {
 }
 
 function systemFolder(): string | undefined {
-  return [folderOfPerson('DOWNLOAD'), join(homedir(), 'Downloads')].find((folder) => existsSync(folder))
+  const folders = [folderOfPerson('DOWNLOAD'), join(homedir(), 'Downloads')]
+  return folders.find((folder) => existsSync(folder)) ?? folders.find(isMade)
+}
+
+/** Not on a disk that isn't there, nor where nobody may write. */
+function isMade(folder: string): boolean {
+  try {
+    mkdirSync(folder)
+    return true
+  } catch {
+    return false
+  }
 }

@@ -43,6 +43,17 @@ test('what pages keep for a tab goes with the tab, with the history of its site,
   await clear('all')
   assert.deepEqual(kept(), [[shop], [mail]])
 
+  const { id: copy } = await call(recordCalls.duplicateTab, {
+    tab: calls.tabHandle(tab),
+    url: shop,
+    position: 1,
+  })
+  assert.deepEqual(originsOf(copy), [shop])
+  store(copy, shop, '[]')
+  const read = (tabId: string) => sessions.read({ tabId, origin: shop })
+  assert.deepEqual([copy, tab].map(read), ['[]', '["a","b"]'])
+  await call(calls.closeTab, { tab: calls.tabHandle(copy) })
+
   const long = JSON.stringify(['long', 'x'.repeat(7_900_000)])
   for (const origin of ['https://1.example', 'https://2.example']) store(other, origin, long)
   assert.equal(originsOf(other).length, 3)

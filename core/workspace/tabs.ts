@@ -34,7 +34,10 @@ export function createTab(
   return id
 }
 
-/** A tab with the page that the other one shows; until that is loaded, it has its title and its picture. */
+/**
+ * A tab with the page that the other one shows, and with what pages have kept for that tab. Until the page is loaded, it
+ * has its title and its picture.
+ */
 export function duplicateTab(
   stores: WorkspaceStores,
   id: number,
@@ -42,10 +45,16 @@ export function duplicateTab(
 ): number {
   const { window_id, history_index, thumbnail_at_ms } = tabRow(stores, id)
   const copy = createTab(stores, window_id, { url, position })
+  const db = stores.of(id)
+  db.run(
+    `INSERT INTO tab_session (tab_id, origin, items, stored_at_ms)
+      SELECT ?, origin, items, stored_at_ms FROM tab_session WHERE tab_id = ?`,
+    copy,
+    id,
+  )
   const shown = history_index === null ? undefined : entryRow(stores, id, history_index)
   // It is on its way to another page.
   if (!shown || withoutPdfViewer(shown.url) !== url) return copy
-  const db = stores.of(id)
   db.run('UPDATE navigation_entry SET title = ? WHERE tab_id = ?', shown.title, copy)
   db.run(
     'INSERT INTO tab_thumbnail (tab_id, image) SELECT ?, image FROM tab_thumbnail WHERE tab_id = ?',

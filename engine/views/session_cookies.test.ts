@@ -39,6 +39,9 @@ test('cookies that their site leaves as they are get another end, and nobody rea
     return done
   }
 
+  give('sid', 'renewed before the first look')
+  assert.deepEqual(await look(), ['read', 'sid=renewed before the first look', 'stored'])
+  watch.noteLife()
   give('basket', '3')
   give('token', 'a')
   assert.deepEqual(await look(), ['read'])
@@ -66,8 +69,8 @@ test('cookies that their site leaves as they are get another end, and nobody rea
   const stored = new Promise<void>((resolve) => {
     onStored = resolve
   })
-  watch.noteRequest('http://www.other.example/', () => [session])
-  watch.noteRequest('http://www.shop.example/next', () => [session])
+  watch.noteRequest(() => [session])
+  watch.noteRequest(() => [session])
   await stored
   assert.deepEqual(done, ['read', 'token=of the next page', 'stored'])
 })

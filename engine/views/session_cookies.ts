@@ -22,7 +22,7 @@ export async function keepSessionCookies(
   if (sessions.length === 0) return false
   const { session, cookies } = await readCookies(sessions)
   const expires = Date.now() / 1000 + keptForSeconds
-  const kept = cookies.filter((cookie) => cookie.session && !cookie.partitionKeyOpaque && isWanted(cookie))
+  const kept = cookies.filter((cookie) => isWanted(cookie) && cookie.session && !cookie.partitionKeyOpaque)
   // It refuses what it would take from no site today.
   await Promise.allSettled(
     kept.map((cookie) => session.send('Network.setCookie', { ...sameCookie(cookie), expires })),
@@ -57,8 +57,8 @@ const quietMs = 1500
 
 /**
  * A browser can also end without a word, as when the power goes. So what stands as it stood at the last look is kept
- * already. What takes the place of such a one is kept at once: some sites give another with every page, and each takes the
- * one before it from the disk.
+ * already. What takes the place of one on the disk is kept at once: some sites give another with every page, and each takes
+ * the one before it from there. After a start, a page may have done so before the first look.
  *
  * A look costs as much as drawing some frames. While no page does anything there is none.
  */
@@ -66,12 +66,10 @@ export class CookieWatch {
   readonly #engineFolder: string
   /** Has the engine write its cookies down, which it does every half a minute. */
   readonly #store: () => void
-  /** The places of those that were kept. */
+  /** The places of those that are or were on the disk. */
   readonly #kept = new Set<string>()
-  /** Of sites that give another one with each page. */
-  readonly #renewing = new Set<string>()
   #renewal: NodeJS.Timeout | undefined
-  #seen = new Set<string>()
+  #seen: ReadonlySet<string> | undefined
   #looksDue = looksAfterLife
   #writtenAtMs = 0
   #requestedAtMs = Number.NEGATIVE_INFINITY
@@ -88,11 +86,9 @@ export class CookieWatch {
   }
 
   /** Of a document. */
-  noteRequest(url: string, sessions: () => readonly CDPSession[]): void {
+  noteRequest(sessions: () => readonly CDPSession[]): void {
     this.noteLife()
     this.#requestedAtMs = performance.now()
-    const host = `.${URL.parse(url)?.hostname}`
-    if (!this.#renewing.values().some((domain) => host.endsWith(domain))) return
     clearTimeout(this.#renewal)
     // Until then, the sign-in may be missing on the disk.
     this.#renewal = setTimeout(() => this.look(sessions()).catch(ignoreIfGone), quietMs).unref()
@@ -117,17 +113,19 @@ export class CookieWatch {
     if (restMs > 0) await pause(restMs, undefined, { ref: false })
     const before = this.#seen
     const seen = new Set<string>()
-    const isKept = await keepSessionCookies(sessions, ({ domain, path, name, value, partitionKey }) => {
-      const place = JSON.stringify([domain, path, name, partitionKey])
-      const cookie = place + value
-      seen.add(cookie)
-      if (before.has(cookie)) this.#kept.add(place)
-      else if (this.#kept.has(place)) this.#renewing.add(`.${domain.replace(/^\./, '')}`)
-      return this.#kept.has(place)
-    })
+    const isKept = await keepSessionCookies(
+      sessions,
+      ({ session, domain, path, name, value, partitionKey }) => {
+        const place = JSON.stringify([domain, path, name, partitionKey])
+        const cookie = place + value
+        if (session) seen.add(cookie)
+        if (!session || !before || before.has(cookie)) this.#kept.add(place)
+        return this.#kept.has(place)
+      },
+    )
     if (isKept || isStored) this.#store()
     this.#seen = seen
-    if (!seen.isSubsetOf(before)) this.#looksDue ||= 1
+    if (!seen.isSubsetOf(before ?? new Set())) this.#looksDue ||= 1
   }
 
   /** A page that nobody touches may renew a sign-in by itself. The engine then takes the one that was kept from the disk. */

@@ -1,5 +1,6 @@
 import { resolveAddress } from '../../../protocol/external_programs.ts'
 import { fillSearchTemplate } from '../../../protocol/search_template.ts'
+import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { StateError } from '../../platform/state_error.ts'
 import { askForProgram } from '../pages/external_programs/external_programs.ts'
@@ -35,17 +36,24 @@ export async function submitAddress(
   const visited = meaning === undefined && !isAddress ? await findVisitedAddress(typed) : undefined
   if (!isWanted()) return
   if (visited !== undefined) return openAddress(tab, { url: visited })
-  const engine = await omniboxServiceClient.getDefaultSearchEngine()
-  if (!isWanted() || engine.outcome === 'authHandled') return
-  const searchUrl =
-    engine.outcome === 'success' && engine.value
-      ? fillSearchTemplate(engine.value.searchUrlTemplate, typed)
-      : undefined
+  const search = await findSearchAddress(typed)
+  if (!isWanted() || search.outcome === 'authHandled') return
+  const searchUrl = search.outcome === 'success' ? search.value : undefined
   if (isAddress) return openAddress(tab, { ...buildPageRequest(typed), searchUrl })
-  if (engine.outcome === 'failure') return tab.update({ error: engine.error })
-  if (searchUrl === undefined)
-    throw new StateError(currentTranslations().browser.omnibox.defaultSearchEngineMissing)
-  openAddress(tab, { url: searchUrl })
+  if (search.outcome === 'failure') return tab.update({ error: search.error })
+  openAddress(tab, { url: searchUrl ?? refuseSearch() })
+}
+
+/** None if the person has no search engine. */
+export async function findSearchAddress(text: string): Promise<OperationResult<string | undefined>> {
+  const engine = await omniboxServiceClient.getDefaultSearchEngine()
+  if (engine.outcome !== 'success') return engine
+  const template = engine.value?.searchUrlTemplate
+  return { outcome: 'success', value: template && fillSearchTemplate(template, text) }
+}
+
+export function refuseSearch(): never {
+  throw new StateError(currentTranslations().browser.omnibox.defaultSearchEngineMissing)
 }
 
 /** Every address gets an answer: its page, a question, or why there is none. */

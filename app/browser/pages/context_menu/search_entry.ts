@@ -1,9 +1,9 @@
 import { Search } from 'lucide-react'
-import { fillSearchTemplate } from '../../../../protocol/search_template.ts'
 import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
+import { presentActionError } from '../../../design/overlays/action_errors.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
-import { omniboxServiceClient } from '../../omnibox/omnibox_service_client.ts'
+import { findSearchAddress, refuseSearch } from '../../omnibox/open_address.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { openBeside } from './link_entries.ts'
 
@@ -35,7 +35,12 @@ export function offerSearchInEngineMenu(tab: BrowserTabRuntime, page: VexlanWebV
 }
 
 async function search(tab: BrowserTabRuntime, text: string): Promise<void> {
-  const engine = await omniboxServiceClient.getDefaultSearchEngine()
-  if (engine.outcome !== 'success' || !engine.value) return
-  await openBeside(tab, fillSearchTemplate(engine.value.searchUrlTemplate, text.trim()), true)
+  const found = await findSearchAddress(text.trim())
+  if (found.outcome === 'authHandled') return
+  try {
+    if (found.outcome === 'failure') throw found.error
+    await openBeside(tab, found.value ?? refuseSearch(), true)
+  } catch (error) {
+    await presentActionError(error, currentTranslations().browser.workspace.operationFailedTitle)
+  }
 }
