@@ -194,6 +194,14 @@ test('a press beside a guide ends it and reaches the page that it lies over, and
   await eventually(() => page.title(), 'hello')
 })
 
+test('a finger that taps the address bar below a guide opens it', async (t) => {
+  const { window } = await start(t, { profile: profileAfterFirstRun(), size: phone })
+  await window.waitForSelector('[data-testid="feature-guide-callout-scrim"]')
+  await drawn(window)
+  await window.touchscreen.tap(phone.width / 2, phone.height - 36)
+  await window.waitForSelector('[data-testid="browser-address-bar-editable"]:focus')
+})
+
 test('who types an address at once ends the guide that has come over its field, and loses no letter', async (t) => {
   const { window } = await start(t, { profile: profileAfterFirstRun() })
   await window.waitForSelector('[data-testid="feature-guide-callout-scrim"]')

@@ -50,6 +50,29 @@ test('a held button leads several pages back, and forward is there once somethin
   await until('/3')
 })
 
+test('a finger comes to any letter of an open address with its second tap', async (t) => {
+  const site = await startTestSite(t, { '/1': '<title>One</title>' })
+  const { window, chromium } = await sharedBrowser(t, { size, urls: [site.url('/1')] })
+  await chromium.waitForTarget((target) => target.url() === site.url('/1'))
+  const field = await element(window, 'browser-address-bar-editable')
+  const tapAt = async (offset: number) => {
+    const { x = 0, y = 0, height = 0 } = (await field?.boundingBox()) ?? {}
+    await window.touchscreen.tap(x + offset, y + height / 2)
+  }
+  const selection = () =>
+    field?.evaluate((input) => {
+      const { selectionStart, selectionEnd } = input as HTMLInputElement
+      return [selectionStart, selectionEnd]
+    })
+  await tapAt(60)
+  await eventually(selection, [0, site.url('/1').length])
+  // Sooner, it would be a double tap.
+  await pause(600)
+  await tapAt(2)
+  await eventually(selection, [0, 0])
+  assert.equal(await window.$('[role="menu"]'), null)
+})
+
 test('a held address is copied, and pasted it opens', async (t) => {
   const site = await startTestSite(t, { '/1': '<title>One</title>', '/2': '<title>Two</title>' })
   const { window, chromium } = await sharedBrowser(t, { size, urls: [site.url('/1')] })

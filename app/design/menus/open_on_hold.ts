@@ -1,3 +1,4 @@
+import { isAskedByFinger } from '../press/by_finger.ts'
 import { isForText, isInField } from '../press/pointer_target.ts'
 import { HeldPress, type HoldOptions } from './held_press.ts'
 
@@ -22,7 +23,7 @@ export function openOnHold(element: HTMLElement, options: OpeningOptions): () =>
   }
   const askForMenu = (event: PointerEvent) => {
     // A finger held down brings this event too, before or after our own time is up.
-    const isHeld = event.pointerType === 'touch'
+    const isHeld = isAskedByFinger()
     if ((!isHeld && !options.openByClick) || isInField(event.target)) return
     event.preventDefault()
     event.stopPropagation()

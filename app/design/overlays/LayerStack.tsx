@@ -22,7 +22,8 @@ export function LayerStack({ stack, onCoveredChange, children }: LayerStackProps
   const lowestPage = entries.findIndex(({ presentation }) => isPage(presentation))
   const memory = useFocusMemory(stack)
   const below = useRef<HTMLDivElement>(null)
-  const guardClicks = useDoubleClickGuard(top?.id)
+  // A press on a hint comes once more to what it lies over, and the engine may take the two for a double click.
+  const guardClicks = useDoubleClickGuard(entries.findLast(({ closing, isHint }) => !closing && !isHint)?.id)
 
   useLayoutEffect(() => {
     onCoveredChange?.(isCovered)

@@ -15,6 +15,7 @@ import { useFocusRing } from 'react-aria/useFocusRing'
 import { useHover } from 'react-aria/useHover'
 import { useObjectRef } from 'react-aria/useObjectRef'
 import { playPreferenceHaptic } from '../haptics.ts'
+import { isAskedByFinger } from './by_finger.ts'
 import styles from './PressableBox.module.css'
 import { isInField } from './pointer_target.ts'
 
@@ -153,7 +154,7 @@ export function PressableBox({
       event.preventDefault()
       event.stopPropagation()
       // A finger held down brings this event too, before or after the time of a long press.
-      if ((event.nativeEvent as globalThis.PointerEvent).pointerType === 'touch') hold()
+      if (isAskedByFinger()) hold()
       else onLongPress()
     },
   }

@@ -2,6 +2,7 @@ import { useAtomValue } from 'jotai'
 import { X } from 'lucide-react'
 import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { showGlassContextMenu } from '../../../design/menus/show_glass_context_menu.ts'
+import { isAskedByFinger } from '../../../design/press/by_finger.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { siteNamesProvider, tabAddressBarText } from '../../omnibox/omnibox.ts'
 import { tabMenuEntries } from '../../overview/cards/tab_menu.ts'
@@ -83,7 +84,7 @@ export function TabTile({
   const openMenu = (event: MouseEvent<HTMLButtonElement, PointerEvent>) => {
     event.preventDefault()
     const { clientX, clientY, pointerType } = event.nativeEvent
-    if (pointerType === 'touch') return
+    if (isAskedByFinger()) return
     // The keyboard means the whole tile, a mouse the place where it is.
     const anchor =
       pointerType === 'mouse' ? new DOMRect(clientX, clientY) : event.currentTarget.getBoundingClientRect()

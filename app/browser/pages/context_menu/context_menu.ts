@@ -3,6 +3,7 @@ import { setInteractionModality } from 'react-aria/useFocusVisible'
 import type { PersonAct, PointerReport, PressedPlace } from '../../../../protocol/page_reports.ts'
 import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
 import { showGlassContextMenu } from '../../../design/menus/show_glass_context_menu.ts'
+import { isAskedByFinger } from '../../../design/press/by_finger.ts'
 import { isTextEditedIn } from '../../../design/press/pointer_target.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { FeatureDoor } from '../../../platform/feature_door.ts'
@@ -138,9 +139,8 @@ addEventListener('contextmenu', (event) => {
   if (event.defaultPrevented || isTextEditedIn(event.target)) return
   event.preventDefault()
   const pressed = event.target as Element
-  const isByFinger = (event as PointerEvent).pointerType === 'touch'
   // A finger marks a word first.
-  if (isByFinger && !(wasMarked && selectedAt(pressed))) return
+  if (isAskedByFinger() && !(wasMarked && selectedAt(pressed))) return
   const entries = ownEntriesFor(pressed)
   if (entries.length > 0) show(event, entries)
 })
