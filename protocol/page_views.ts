@@ -166,6 +166,10 @@ export const pageViewCommands = {
   }),
   /** Prints the frame that the person means rather than the page around it. Answers whether there is one. */
   printFrame: method('printFrame', { takes: ofView, gives: bool }),
+  /** Whether the page has frames that don't come to paper by themselves. */
+  hasFramesFromElsewhere: method('hasFramesFromElsewhere', { takes: ofView, gives: bool }),
+  /** Puts pictures of them there. Meanwhile the page looks different. */
+  pictureFrames: method('pictureFrames', { takes: ofView }),
   /** Whether the page has a camera or a microphone running. */
   isCapturing: method('isCapturing', { takes: ofView, gives: bool }),
   openDeveloperTools: method('openDeveloperTools', { takes: ofView }),

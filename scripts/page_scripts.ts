@@ -16,6 +16,7 @@ export const pageScripts: BuildOptions = {
     'window_port.ts',
     'last_words.ts',
     'find_in_page.ts',
+    'frames_on_paper.ts',
     'translation.ts',
     'agent.ts',
     'page_readers.ts',

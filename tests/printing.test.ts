@@ -70,3 +70,46 @@ test('who prints gets what fills the page, or the page without the frames that w
     ['hidden'],
   ])
 })
+
+test('on paper, frames of other sites look as on the screen, also those out of sight', async (t) => {
+  const colour = 'rgb(20, 90, 200)'
+  const other = await startTestSite(t, { '/': `<body style="background: ${colour}">` })
+  const frame = `<iframe src="${other.url('/').replace('127.0.0.1', 'localhost')}" width="400" height="1000"></iframe>`
+  const site = await startTestSite(t, {
+    '/': `${frame}<div style="margin-top: 2000px; overflow: hidden; height: 300px">${frame}</div>`,
+  })
+  const { chromium } = await sharedBrowser(t, { urls: [site.url('/')] })
+  const page = await (await chromium.waitForTarget((each) => each.url() === site.url('/'))).asPage()
+  await page.waitForFunction(() => document.readyState === 'complete')
+  await drawn(page)
+  const printed = page.evaluate(() => new Promise((resolve) => addEventListener('beforeprint', resolve)))
+  await pressKey(page, 'Control+p')
+  await printed
+  await page.emulateMediaType('print')
+  const colourAt = async (frame: number, part: number) => {
+    await page.$$eval(
+      'iframe',
+      (all, index, part) => {
+        const { top, height } = (all[index] as Element).getBoundingClientRect()
+        scrollBy(0, top + height * part - 100)
+      },
+      frame,
+      part,
+    )
+    const picture = await page.screenshot({ encoding: 'base64', captureBeyondViewport: false })
+    return page.evaluate(async (picture) => {
+      const drawn = await createImageBitmap(new Blob([Uint8Array.fromBase64(picture)]))
+      const canvas = new OffscreenCanvas(1, 1).getContext('2d') as OffscreenCanvasRenderingContext2D
+      canvas.drawImage(drawn, -100, -100)
+      return `rgb(${canvas.getImageData(0, 0, 1, 1).data.slice(0, 3).join(', ')})`
+    }, picture)
+  }
+  const seen = [
+    await colourAt(0, 0.1),
+    await colourAt(0, 0.9),
+    await colourAt(1, 0.1),
+    await colourAt(1, 0.5),
+  ]
+  assert.deepEqual(seen, [colour, colour, colour, 'rgb(255, 255, 255)'])
+  assert.equal(await page.evaluate(() => document.documentElement.lastElementChild?.shadowRoot), null)
+})

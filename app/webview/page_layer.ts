@@ -200,6 +200,17 @@ class PageLayer {
     return taken
   }
 
+  /** Whatever the page does, the person sees this picture of it until the answer is called. */
+  async holdStill(element: PageElement, picture: string): Promise<() => void> {
+    const still = new Image()
+    still.src = picture
+    await still.decode()
+    still.style.cssText = `position:absolute;inset:0;width:100%;height:100%;pointer-events:none;opacity:${1 - unseen}`
+    frameOf(element).append(still)
+    await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))
+    return () => still.remove()
+  }
+
   async #hide(element: PageElement, frame: HTMLElement): Promise<void> {
     const picture = this.#pictures.get(element)
     if (picture) {

@@ -313,7 +313,13 @@ export class VexlanWebViewController {
 
   /** Asks the person how. */
   async print(): Promise<void> {
-    if (!(await this.callEngine(pageViewCommands.printFrame, {}, true))) this.#element.print()
+    if (await this.callEngine(pageViewCommands.printFrame, {}, true)) return
+    if (await this.callEngine(pageViewCommands.hasFramesFromElsewhere, {}, false)) {
+      const picture = await this.takePicture()
+      const letGo = picture && (await pageLayer.holdStill(this.#element, picture))
+      if (letGo) await this.callEngine(pageViewCommands.pictureFrames, {}, undefined).finally(letGo)
+    }
+    this.#element.print()
   }
 
   /** To be told when Control is pressed elsewhere: the wheel means the size of the page then. */

@@ -100,20 +100,22 @@ export class ViewWorlds {
   }
 
   /** Tells a script of ours in the frame around this one; `element` is added, which shows this one there. */
-  async tellAround(frameId: string, name: string, value: object): Promise<void> {
+  async tellAround(frameId: string, name: string, value: object): Promise<unknown> {
     const parentId = this.#view.frames.get(frameId)?.parentId
-    if (parentId === undefined) return
+    if (parentId === undefined) return undefined
     const { session, contextId: executionContextId } = await this.#worldOf(parentId)
     const { backendNodeId } = await session.send('DOM.getFrameOwner', { frameId })
     const { object } = await session.send('DOM.resolveNode', { backendNodeId, executionContextId })
     const objectId = object.objectId as string
-    await session.send('Runtime.callFunctionOn', {
+    const { result } = await session.send('Runtime.callFunctionOn', {
       objectId,
       functionDeclaration: `function (name, value) { return ${linkName}.answer(name, { ...value, element: this }) }`,
       arguments: [{ value: name }, { value }],
       awaitPromise: true,
+      returnByValue: true,
     })
     await session.send('Runtime.releaseObject', { objectId })
+    return result.value
   }
 
   /** The engine's handle of it. Whoever takes it lets it go. */

@@ -33,16 +33,20 @@ export function serveViewPictures(
 }
 
 async function takePicture(view: LiveView): Promise<Uint8Array | undefined> {
-  // A page that goes meanwhile gives none.
-  const answer = await inTime(limitMs, capture(view).catch(ignoreIfGone))
+  const answer = await capture(view)
   return answer ? Uint8Array.fromBase64(answer) : undefined
+}
+
+/** In Base64. A page that goes meanwhile gives none. */
+export async function capture(view: LiveView): Promise<string | undefined> {
+  return (await inTime(limitMs, captureByOnlooker(view).catch(ignoreIfGone))) ?? undefined
 }
 
 /**
  * Whoever has told a page which size to take gets pictures of that size, also when the page is drawn smaller: it is then
  * repeated side by side. So somebody else takes them.
  */
-async function capture({ session, targetId }: LiveView): Promise<string | undefined> {
+async function captureByOnlooker({ session, targetId }: LiveView): Promise<string | undefined> {
   const onlooker = await session.connection()?.createSession({ targetId } as Protocol.Target.TargetInfo)
   if (!onlooker) return undefined
   try {

@@ -2,6 +2,7 @@ import type { Channels } from '../../host/channels.ts'
 import { pageViewCommands as commands } from '../../protocol/page_views.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
 import { isCapturing } from './captures.ts'
+import { hasFramesFromElsewhere, pictureFrames } from './frames_on_paper.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 import { printFrame } from './printing.ts'
@@ -58,6 +59,8 @@ export function serveViewCommands(
   serve(commands.pinch, ({ sizeGestures }, { factor, x, y }) => sizeGestures.pinch({ factor, x, y }))
 
   serve(commands.printFrame, printFrame)
+  serve(commands.hasFramesFromElsewhere, hasFramesFromElsewhere)
+  serve(commands.pictureFrames, pictureFrames)
   serve(commands.isCapturing, isCapturing)
   serve(commands.getCertificate, ({ certificates }) => certificates.current())
   serve(commands.runUnseen, runUnseen)

@@ -6,7 +6,7 @@ let sheet: CSSStyleSheet | undefined
 
 /**
  * On the paper of a page view, the engine waits without end for what other processes draw. So their frames are left empty
- * there, whoever prints the page.
+ * there, whoever prints the page. Only a person's own command has time for pictures of them.
  */
 world.answer('drawnElsewhere', (value) => {
   const { element, isElsewhere } = value as { readonly element: Element; readonly isElsewhere: boolean }

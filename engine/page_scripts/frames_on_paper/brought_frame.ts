@@ -1,0 +1,80 @@
+import { type Box, viewportBox } from '../find_in_page/box.ts'
+import { drawnParentOf } from '../find_in_page/drawn_parent.ts'
+import { Sight } from '../find_in_page/sight.ts'
+import { adoptSheet } from './adopt_sheet.ts'
+
+/** Paper shows more than a screen, but text is sharp enough so. */
+const dotsPerPixel = 2
+const transparent = 'rgba(0, 0, 0, 0)'
+const mark = 'data-brought'
+/** Else what a page moves softly would only be on its way. */
+const still = `:has([${mark}]), [${mark}] { transition: none !important }`
+const sheet = new CSSStyleSheet()
+
+/** A frame that is drawn in the upper left of what is in sight. Nothing else moves, and the page hears of nothing. */
+export class BroughtFrame {
+  readonly scale: number
+  readonly #frame: HTMLElement
+  /** What cuts the frame off, or isn't drawn while out of sight, comes along. */
+  readonly #moved: Element
+  readonly #rules: string
+
+  /** None of one that has no place of its own on paper. */
+  static bring(frame: HTMLElement): BroughtFrame | undefined {
+    const around: Element[] = []
+    for (let each: Element | null = frame; each; each = drawnParentOf(each)) around.push(each)
+    const styles = around.map((element) => getComputedStyle(element))
+    // It would lie over the text of every sheet.
+    const isFixed = styles.some(({ position }) => position === 'fixed')
+    const isShown = frame.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+    return isFixed || !isShown ? undefined : new BroughtFrame(around, styles)
+  }
+
+  private constructor(around: readonly Element[], styles: readonly CSSStyleDeclaration[]) {
+    const inBody = styles.slice(0, around.indexOf(document.body))
+    const outermost = inBody.findLastIndex(
+      ({ overflow, contentVisibility }) => overflow !== 'visible' || contentVisibility === 'auto',
+    )
+    const at = Math.max(outermost, 0)
+    this.#frame = around[0] as HTMLElement
+    this.#moved = around[at] as Element
+    const { width, height } = this.#moved.getBoundingClientRect()
+    const screen = viewportBox()
+    // Were it larger than the page's window, that would get bars to scroll with, and another size.
+    const room = Math.min((screen.right - screen.left) / width, (screen.bottom - screen.top) / height)
+    this.scale = Math.max(1, Math.min(dotsPerPixel / devicePixelRatio, room))
+    const behind = styles.find(({ backgroundColor }) => backgroundColor !== transparent)
+    this.#rules = `${still}
+:has([${mark}]), [${mark}] { z-index: 2147483647 !important }
+[${mark}~=frame] { background: ${behind?.backgroundColor ?? 'Canvas'} !important }
+[${mark}~=moved] { transform-origin: 0 0 !important; scale: ${this.scale} !important${styles[at]?.position === 'static' ? '; position: relative !important' : ''} }`
+    this.#frame.setAttribute(mark, 'frame')
+    this.#moved.setAttribute(mark, this.#moved === this.#frame ? 'frame moved' : 'moved')
+    adoptSheet(this.#frame, sheet)
+    adoptSheet(this.#moved, sheet)
+  }
+
+  put(left: number, top: number): void {
+    const move = (x: number, y: number) =>
+      sheet.replaceSync(`${this.#rules}[${mark}~=moved] { translate: ${x}px ${y}px !important }`)
+    move(0, 0)
+    const home = this.box
+    move(left - home.left, top - home.top)
+  }
+
+  get box(): Box {
+    return this.#frame.getBoundingClientRect()
+  }
+
+  get partInSight(): Box | undefined {
+    return new Sight().visiblePart(this.box, this.#frame)
+  }
+
+  putBack(): void {
+    sheet.replaceSync(still)
+    // It has to be there before anything may move softly again.
+    this.#moved.getBoundingClientRect()
+    for (const element of [this.#frame, this.#moved]) element.removeAttribute(mark)
+    sheet.replaceSync('')
+  }
+}
