@@ -17,10 +17,15 @@ export function noteMarkedBefore(): void {
 
 /** Pages with menus of their own keep them. */
 export function reportContextMenu(event: MouseEvent): void {
-  const menu = event.defaultPrevented ? undefined : menuFor(event)
-  if (!menu) return
-  event.preventDefault()
-  report('contextMenu', menu)
+  if (event.defaultPrevented) return
+  const menu = menuFor(event)
+  if (menu || isFingerAtRest(event)) event.preventDefault()
+  if (menu) report('contextMenu', menu)
+}
+
+/** It has met no word and nothing else that has a menu. The engine would still offer to inspect the page. */
+function isFingerAtRest(event: MouseEvent): boolean {
+  return isByFinger(event) && getSelection()?.toString() === '' && !hasMenuOfEngine(event.composedPath()[0])
 }
 
 /**
@@ -52,11 +57,14 @@ function menuFor(event: MouseEvent): PressedPlace | undefined {
       ...(isMarked && { selected }),
     }
   }
-  const isByFinger = (event as PointerEvent).pointerType === 'touch'
-  const isWanted = isByFinger ? selected && wasMarked : !selected || hasEntriesForText
+  const isWanted = isByFinger(event) ? selected && wasMarked : !selected || hasEntriesForText
   return isWanted && !hasMenuOfEngine(path[0])
     ? { type: 'UNKNOWN_TYPE', extra: undefined, ...(selected && { selected }) }
     : undefined
+}
+
+function isByFinger(event: MouseEvent): boolean {
+  return (event as PointerEvent).pointerType === 'touch'
 }
 
 /** Extensions that free this menu keep its event from the whole page, and so from us. */
