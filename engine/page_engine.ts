@@ -31,6 +31,7 @@ import { AgentPages } from './views/agent/agent_pages.ts'
 import { serveBusyScripts } from './views/busy_scripts.ts'
 import { serveViewCookies } from './views/cookies.ts'
 import { DocumentRequests } from './views/document_requests.ts'
+import { serveDocumentTexts } from './views/document_texts.ts'
 import { PageDownloads } from './views/downloads.ts'
 import { serveEngineCache } from './views/engine_cache.ts'
 import { findHiddenRoots, mediaControls } from './views/hidden_roots.ts'
@@ -280,6 +281,7 @@ export class PageEngine {
     this.#agentPages.serve(channels)
     servePageTranslation(channels, (viewId) => this.#view(viewId))
     serveViewPictures(channels, (viewId) => this.#view(viewId), this.#options)
+    serveDocumentTexts(channels, (viewId) => this.#view(viewId), this.#options)
     serveEngineCache(channels, this.#options.window, () =>
       [...this.#views.values()].flatMap(({ settings, session }) =>
         settings.current.incognito ? [session] : [],

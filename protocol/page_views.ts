@@ -1,3 +1,4 @@
+import type { DocumentLayout } from './framed_document.ts'
 import { KeptFileProgress, OfferedFile, OpenedFile, SavedFile } from './page_files.ts'
 import {
   EdgeInsets,
@@ -163,6 +164,16 @@ export const pageViewCommands = {
   /** Two fingers on a touchpad, over the view. */
   pinch: method('pinch', {
     takes: record('PinchOfView', { viewId, factor: float64, x: float64, y: float64 }),
+  }),
+  /**
+   * PDFs inside the page whose text can't be searched yet. Of each the frame that gets it, how its pages lie, and where
+   * the window can read the document once.
+   */
+  openFramedDocuments: method('openFramedDocuments', {
+    takes: ofView,
+    gives: list(
+      record('FramedDocument', { frameId: text, layout: json<DocumentLayout>('DocumentLayout'), path: text }),
+    ),
   }),
   /** Prints the frame that the person means rather than the page around it. Answers whether there is one. */
   printFrame: method('printFrame', { takes: ofView, gives: bool }),

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { eventually } from './eventually.ts'
+import { pdfFile } from './pdf_file.ts'
 import { pressKey } from './person_keys.ts'
 import { clickOn, drawn, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -154,4 +155,40 @@ test('what was found stays selected when the search is closed, and keys go on fr
     await window.keyboard.press('Escape')
     await eventually(state, [true, ...found])
   }
+})
+
+test('a document inside the page is searched with it, and shows what was found', async (t) => {
+  const lines = ['The invoice', 'is for you']
+  const file = pdfFile([{ lines: ['Letter'] }, { lines }, { lines: ['The end'], isTurned: true }])
+  const site = await startTestSite(t, {
+    '/paper': (_, response) => response.writeHead(200, { 'content-type': 'application/pdf' }).end(file),
+    '/': '<p>An invoice</p><iframe src="/paper#navpanes=0" width="700" height="500"></iframe>',
+  })
+  const { window, chromium } = await openTestBrowser(t, { urls: [site.url('/')] })
+  const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
+  const viewer = await page.waitForFrame((frame) => frame.url().startsWith('chrome-extension:'))
+  await viewer.waitForFunction('globalThis.viewer?.documentDimensions')
+  await drawn(page)
+  const status = (text: string) =>
+    window.waitForSelector(`[data-testid="browser-page-find-surface"] ::-p-text(${text})`)
+  await pressKey(page, 'Control+f')
+  await window.waitForSelector('[data-testid="browser-page-find-input"]:focus')
+  // The viewer has it in its bar.
+  await window.keyboard.type('paper')
+  await status('Not Found')
+  await pressKey(window, 'Control+a')
+  await window.keyboard.type('invoice')
+  await status('1/2')
+  await window.keyboard.press('Enter')
+  await status('2/2')
+  await eventually(() => viewer.evaluate('viewer.viewport.getMostVisiblePage()'), 1)
+  await pressKey(window, 'Control+a')
+  await window.keyboard.type('invoice is')
+  await status('1/1')
+  await window.keyboard.press('Escape')
+  const [paper] = viewer.childFrames()
+  await eventually(
+    () => paper?.evaluate(() => [getSelection()?.toString(), document.hasFocus()]),
+    ['invoice\nis', true],
+  )
 })

@@ -81,6 +81,7 @@ export class VexlanWebViewController {
   #size = { width: 0, height: 0 }
   #isClosed = false
   #standIn: { focus(): void } | undefined
+  #printing: Promise<void> | undefined
 
   constructor(
     id: number,
@@ -313,6 +314,14 @@ export class VexlanWebViewController {
 
   /** Asks the person how. */
   async print(): Promise<void> {
+    // A key that is held down asks again and again.
+    this.#printing ??= this.#print().finally(() => {
+      this.#printing = undefined
+    })
+    return this.#printing
+  }
+
+  async #print(): Promise<void> {
     if (await this.callEngine(pageViewCommands.printFrame, {}, true)) return
     if (await this.callEngine(pageViewCommands.hasFramesFromElsewhere, {}, false)) {
       const picture = await this.takePicture()

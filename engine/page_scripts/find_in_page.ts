@@ -1,5 +1,7 @@
+import type { DocumentLayout, PrintedLine } from '../../protocol/framed_document.ts'
 import type { MatchPlaces } from '../../protocol/page_reports.ts'
 import { bringIntoSight } from './find_in_page/bring_into_sight.ts'
+import { addPageText, beginDocumentText } from './find_in_page/document_text.ts'
 import { findMatches } from './find_in_page/find_matches.ts'
 import { MarkWatch } from './find_in_page/mark_watch.ts'
 import { MarkedField, MarkedText, type MarkedWords } from './find_in_page/marked.ts'
@@ -26,6 +28,12 @@ interface Wanted {
   readonly text: string
   readonly coveredBelow: number
 }
+
+world.answer('beginDocumentText', (layout) => beginDocumentText(layout as DocumentLayout))
+world.answer('addPageText', (value) => {
+  const { number, lines } = value as { readonly number: number; readonly lines: readonly PrintedLine[] }
+  addPageText(number, lines)
+})
 
 world.answer('findAll', (value) => {
   isUsed = false

@@ -1,6 +1,8 @@
 import { inTime } from '../../host/time_limit.ts'
+import type { DocumentLayout } from '../../protocol/framed_document.ts'
 import type { MatchPiece, MatchPlaces } from '../../protocol/page_reports.ts'
 import { type MatchMark, pageViewEvents } from '../../protocol/page_views.ts'
+import { isDocumentViewer } from './document_texts.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 import { readPageScript } from './page_scripts.ts'
@@ -83,6 +85,12 @@ export class ViewFind {
     if (frame?.active === undefined || frame.count === 0) return undefined
     const earlier = this.#found.slice(0, this.#found.indexOf(frame))
     return earlier.reduce((sum, { count }) => sum + count, frame.active)
+  }
+
+  /** Answers whether the frame has a PDF without its text, and waits for it. */
+  async beginDocumentText(frameId: string, layout: DocumentLayout): Promise<boolean> {
+    await this.#install(frameId)
+    return (await this.#ask(frameId, 'beginDocumentText', layout)) === true
   }
 
   async clear(): Promise<void> {
@@ -174,11 +182,18 @@ export class ViewFind {
     { text, coveredBelow }: Wanted,
     question: 'findAll' | 'findAgain' = 'findAll',
   ): Promise<FoundInFrame> {
-    await this.#view.worlds.installOnce('find_in_page', () => readPageScript('find_in_page'), frameId)
+    await this.#install(frameId)
     const isMainFrame = frameId === this.#view.targetId
-    const wanted = { text, coveredBelow: isMainFrame ? coveredBelow / this.#view.settings.scale : 0 }
+    const wanted = {
+      text: isDocumentViewer(this.#view, frameId) ? '' : text,
+      coveredBelow: isMainFrame ? coveredBelow / this.#view.settings.scale : 0,
+    }
     const found = (await this.#ask(frameId, question, wanted)) as Omit<FoundInFrame, 'frameId'> | undefined
     return { count: 0, first: 0, ...found, frameId }
+  }
+
+  #install(frameId: string): Promise<void> {
+    return this.#view.worlds.installOnce('find_in_page', () => readPageScript('find_in_page'), frameId)
   }
 
   async #showActive(): Promise<void> {

@@ -3,6 +3,7 @@ import { store } from '../../platform/store.ts'
 import { presentationProvider } from '../reader/presentation/presentation.ts'
 import { addTabPageService } from '../tabs/page_services.ts'
 import { activeTabIdProvider } from '../workspace/workspace.ts'
+import { isReadingDocuments } from './framed_documents.ts'
 
 export interface FindInPageState {
   readonly isOpen: boolean
@@ -89,6 +90,12 @@ export const browserPageFindService = {
     else await searched()?.clear()
   },
 
+  /** There is more to be searched. Whoever has gone on from the first match comes to it with the next step. */
+  async searchAgain(): Promise<void> {
+    const { query, activeMatchIndex } = store.get(browserPageFindProvider)
+    if (query && !activeMatchIndex) await searched()?.search(query)
+  },
+
   async findNext(forward: boolean): Promise<void> {
     if (store.get(browserPageFindProvider).query) await searched()?.step(forward)
   },
@@ -129,11 +136,13 @@ addTabPageService((tab) => {
       const { query } = store.get(browserPageFindProvider)
       if (query && isTypedFor(tab.id)) void searched()?.search(query)
     },
-    onFindResultReceived: ({ activeMatch }, activeMatchIndex, matchCount) =>
+    onFindResultReceived({ activeMatch }, activeMatchIndex, matchCount) {
+      const isKnown = matchCount > 0 || (matchCount === 0 && !isReadingDocuments(tab.page))
       browserPageFindService.report(tab.id, {
-        matchCount: matchCount < 0 ? undefined : matchCount,
+        matchCount: isKnown ? matchCount : undefined,
         activeMatchIndex: activeMatchIndex < 0 ? undefined : activeMatchIndex,
         activeMatchTop: activeMatch?.top,
-      }),
+      })
+    },
   }
 })

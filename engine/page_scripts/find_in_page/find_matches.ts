@@ -17,7 +17,10 @@ export interface FieldMatch {
   readonly end: number
 }
 
-export function findMatches({ text, pieces }: PageText, searched: string): (TextMatch | FieldMatch)[] {
+export function findMatches(
+  { text, pieces, isPrinted }: PageText,
+  searched: string,
+): (TextMatch | FieldMatch)[] {
   let piece = 0
   /** For places that come one after the other. */
   const placeAt = (place: number) => {
@@ -25,7 +28,7 @@ export function findMatches({ text, pieces }: PageText, searched: string): (Text
     const { node, start } = pieces[piece] as PageText['pieces'][number]
     return { node, offset: place - start }
   }
-  return new SearchedText(text).find(searched).flatMap((found): (TextMatch | FieldMatch)[] => {
+  return new SearchedText(text, { isPrinted }).find(searched).flatMap((found): (TextMatch | FieldMatch)[] => {
     const start = placeAt(found.start)
     const end = placeAt(found.end - 1)
     if (!(start.node instanceof Text))

@@ -1,3 +1,4 @@
+import { documentText } from './document_text.ts'
 import { drawnChildrenOf } from './drawn_parent.ts'
 
 /** The text that a person can read in a document, and where each piece of it stands. */
@@ -5,6 +6,8 @@ export interface PageText {
   readonly text: string
   /** In the order of the text. */
   readonly pieces: readonly TextPiece[]
+  /** Lines end where the paper did. */
+  readonly isPrinted: boolean
 }
 
 interface TextPiece {
@@ -34,7 +37,7 @@ export function readPageText(): PageText {
     for (const reading of readings) add(reading)
     readings = []
   }
-  for (const node of readNodes(document.body ?? document.documentElement)) {
+  for (const node of readNodes(documentText() ?? document.body ?? document.documentElement)) {
     if (node instanceof Text && node.data.trim() === '') {
       text += ' '
       continue
@@ -58,7 +61,7 @@ export function readPageText(): PageText {
     }
   }
   addReadings()
-  return { text, pieces }
+  return { text, pieces, isPrinted: documentText() !== undefined }
 }
 
 /** In the order in which they are drawn. */

@@ -72,6 +72,8 @@ export class Sight {
 }
 
 function isPinned(element: Element): boolean {
+  // The engine's viewer draws a document below its text.
+  if (element.matches('embed[type="application/x-google-chrome-pdf"]')) return false
   const { position } = getComputedStyle(element)
   return position === 'fixed' || position === 'sticky' || element.matches(':modal, :popover-open')
 }

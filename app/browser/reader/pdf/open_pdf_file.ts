@@ -103,6 +103,21 @@ export async function readInPdf<T>(
   }
 }
 
+/** The same for one that is no file. */
+export async function readInPdfBytes<T>(
+  data: Uint8Array,
+  read: (pdf: Omit<OpenPdf, 'close'>) => Promise<T>,
+): Promise<T> {
+  const library = await loadPdfLibrary()
+  const port = startPdfWorker()
+  const task = library.getDocument({ ...resources, data, worker: library.PDFWorker.create({ port }) })
+  try {
+    return await read({ library, document: await task.promise })
+  } finally {
+    void task.destroy().finally(() => port.terminate())
+  }
+}
+
 /** The host reads them from the disk: a whole file at once would hold the window up. */
 function piecesOf(
   { path, size }: OpenedFile,

@@ -1,6 +1,8 @@
 import { isWebScheme } from '../../../platform/link_checks.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import { coveredByBar } from '../../find/bar_place.ts'
+import { readFramedDocuments } from '../../find/framed_documents.ts'
+import { browserPageFindService } from '../../find/page_find_service.ts'
 import { changePageZoom } from '../../pages/lifecycle/page_settings.ts'
 import { findTab } from '../../tabs/open_tabs.ts'
 import { type BrowserTabState, displayText, effectiveUrl } from '../../tabs/tab_state.ts'
@@ -31,6 +33,9 @@ function operations(
     },
     find: {
       key: `webview-${tab.id}`,
+      async prepare() {
+        if (await readFramedDocuments(page)) await browserPageFindService.searchAgain()
+      },
       search: (query) => page.findAll(query, { coveredBelow: coveredByBar }),
       step: (forward) => page.findNext(forward),
       clear: () => page.clearMatches(),
