@@ -50,27 +50,31 @@ test('a held button leads several pages back, and forward is there once somethin
   await until('/3')
 })
 
-test('a finger comes to any letter of an open address with its second tap', async (t) => {
+test('a finger comes to any letter of an open address: the next tap enters it, and a swipe moves it', async (t) => {
   const site = await startTestSite(t, { '/1': '<title>One</title>' })
-  const { window, chromium } = await sharedBrowser(t, { size, urls: [site.url('/1')] })
-  await chromium.waitForTarget((target) => target.url() === site.url('/1'))
-  const field = await element(window, 'browser-address-bar-editable')
-  const tapAt = async (offset: number) => {
+  const url = site.url(`/1?${'long'.repeat(20)}`)
+  const { window, chromium } = await sharedBrowser(t, { size, urls: [url] })
+  await chromium.waitForTarget((target) => target.url() === url)
+  const field = await window.waitForSelector('input[data-testid="browser-address-bar-editable"]')
+  const placeAt = async (offset: number) => {
     const { x = 0, y = 0, height = 0 } = (await field?.boundingBox()) ?? {}
-    await window.touchscreen.tap(x + offset, y + height / 2)
+    return [x + offset, y + height / 2] as const
   }
   const selection = () =>
-    field?.evaluate((input) => {
-      const { selectionStart, selectionEnd } = input as HTMLInputElement
-      return [selectionStart, selectionEnd]
-    })
-  await tapAt(60)
-  await eventually(selection, [0, site.url('/1').length])
+    field?.evaluate(({ selectionStart, selectionEnd }) => [selectionStart, selectionEnd])
+  await window.touchscreen.tap(...(await placeAt(60)))
+  await eventually(selection, [0, url.length])
   // Sooner, it would be a double tap.
   await pause(600)
-  await tapAt(2)
+  await window.touchscreen.tap(...(await placeAt(2)))
   await eventually(selection, [0, 0])
   assert.equal(await window.$('[role="menu"]'), null)
+
+  const [x, y] = await placeAt(200)
+  const finger = await window.touchscreen.touchStart(x, y)
+  for (const way of [40, 80, 120, 160]) await finger.move(x - way, y)
+  await finger.end()
+  await eventually(() => field?.evaluate(({ scrollLeft }) => scrollLeft > 50), true)
 })
 
 test('a held address is copied, and pasted it opens', async (t) => {
