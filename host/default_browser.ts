@@ -46,7 +46,7 @@ async function writeDesktopEntry(profileFolder: string): Promise<void> {
   await startProgram('update-desktop-database', [folder])
 }
 
-/** Pages that lie on the computer itself stay with whoever can show them. */
+/** Of the files on the computer, it shows documents. Pages stay with whoever can show them. */
 function desktopEntry(profileFolder: string): string {
   const file = (name: string) => fileURLToPath(new URL(`../${name}`, import.meta.url))
   const program = [
@@ -62,7 +62,7 @@ Name=Vexlan
 Exec=${program.map(quote).join(' ')} %U
 Icon=${file('app/assets/icon.png')}
 Categories=Network;WebBrowser;
-MimeType=x-scheme-handler/http;x-scheme-handler/https;
+MimeType=x-scheme-handler/http;x-scheme-handler/https;application/pdf;
 `
 }
 

@@ -1,7 +1,9 @@
 import { open } from 'node:fs/promises'
-import { fileURLToPath } from 'node:url'
+import { fileURLToPath, pathToFileURL } from 'node:url'
+import type { Page } from 'puppeteer-core'
 import { localDocuments } from '../protocol/host_channels.ts'
 import type { Channels } from './channels.ts'
+import { chosenFiles } from './chosen_files.ts'
 import type { PrivateContents } from './private_contents.ts'
 
 /** Lets the window read the PDFs of this computer, and no other files. */
@@ -14,6 +16,18 @@ export function serveLocalDocuments(channels: Channels, contents: PrivateContent
   channels.serve(localDocuments.open, async (path) => {
     const size = await sizeOfPdf(path).catch(() => 0)
     return size > 0 ? { path: contents.offer({ file: path }), size } : undefined
+  })
+}
+
+export function serveChosenDocuments(channels: Channels, window: Page): void {
+  channels.serve(localDocuments.allowChoice, async () => {
+    const session = await window.createCDPSession()
+    await session.send('Runtime.evaluate', { expression: '0', userGesture: true })
+    await session.detach()
+  })
+  channels.serve(localDocuments.findChosen, async (elementId) => {
+    const paths = await chosenFiles(window, elementId)
+    return paths.map((path) => pathToFileURL(path).href)
   })
 }
 

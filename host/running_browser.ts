@@ -30,7 +30,7 @@ import { firstDocument } from './first_document.ts'
 import { serveHeroSnapshots } from './hero_snapshots.ts'
 import { bringToFront, type IncomingRequests } from './incoming_requests.ts'
 import { serveLearningFiles } from './learning_files.ts'
-import { serveLocalDocuments } from './local_documents.ts'
+import { serveChosenDocuments, serveLocalDocuments } from './local_documents.ts'
 import { snapshotFolder } from './local_storage.ts'
 import { reviveLostWindow } from './lost_window.ts'
 import { watchMemoryPressure } from './memory_pressure.ts'
@@ -318,6 +318,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     serveHeroSnapshots(channels, window, { contents, folder: join(profile.support, snapshotFolder) })
     serveWindowScale(channels, window)
     serveResentInput(channels, window)
+    serveChosenDocuments(channels, window)
     serveLearningFiles(channels, window, { contents, hand: (file) => core.hand(file) })
     serveReservedKeys(channels, chromium, join(profile.temporary, 'reserved_keys'))
     const extensions = new ExtensionRuntime({

@@ -163,6 +163,10 @@ export const localDocuments = {
     gives: optional(record('LocalDocument', { path: text, isPdf: bool })),
   }),
   open: localDocumentsMethod('open', { takes: text, gives: optional(OpenedFile) }),
+  /** The engine lets only a window ask for files that was touched itself, and the key may have been pressed in a page. */
+  allowChoice: localDocumentsMethod('allowChoice'),
+  /** The `file:` addresses of those that the person has chosen in the window's file element with this id. */
+  findChosen: localDocumentsMethod('findChosen', { takes: text, gives: list(text) }),
 }
 
 /** Files to learn from. The core reads them by their tokens; the window never learns where they lie. */

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { parsePdfViewerUrl, pdfViewerUrl, withoutPdfViewer } from './pdf_address.ts'
+import { parsePdfViewerUrl, pdfViewerUrl, pdfViewerUrlOf, withoutPdfViewer } from './pdf_address.ts'
 
 test("a document's address survives that of the viewer", () => {
   const source = 'https://example.org/a b.pdf?x=1&y=%20#page=2'
@@ -9,6 +9,29 @@ test("a document's address survives that of the viewer", () => {
   assert.match(url, /^vexlan:\/\/pdf-viewer\/network\?source=https%3A.*&title=B%C3%BCro\+%26\+Co$/)
   assert.deepEqual(parsePdfViewerUrl(url), address)
   assert.equal(withoutPdfViewer(url), source)
+})
+
+test('of the files on this computer, a tab shows documents', () => {
+  const shown = [
+    'file:///a/50% My%20Rent.PDF#page=2',
+    'file:///a.pdf/b.txt',
+    'file:///.pdf',
+    'https://a.test/a.pdf',
+  ]
+  assert.deepEqual(
+    shown.map((url) => parsePdfViewerUrl(pdfViewerUrlOf(url) ?? '')),
+    [
+      {
+        kind: 'local',
+        source: 'file:///a/50%25%20My%20Rent.PDF#page=2',
+        title: '50% My Rent',
+        answer: undefined,
+      },
+      undefined,
+      undefined,
+      undefined,
+    ],
+  )
 })
 
 const none: [why: string, url: string][] = [

@@ -1,3 +1,5 @@
+import { decodedPart } from './decoded_address.ts'
+
 const place = 'vexlan://pdf-viewer/'
 const schemes = { network: /^https?:$/, local: /^file:$/ } as const
 
@@ -26,6 +28,24 @@ export function parsePdfViewerUrl(text: string): PdfViewerAddress | undefined {
   const scheme = URL.parse(source)?.protocol
   if (!isKind(kind) || !title || !scheme || !schemes[kind].test(scheme)) return undefined
   return { kind, source, title, answer: url.searchParams.get('answer') ?? undefined }
+}
+
+/**
+ * Where a tab shows a document of this computer, by its `file:` address; nothing for other files. For addresses that a
+ * person or the system hands in: no page may open what lies here.
+ */
+export function pdfViewerUrlOf(fileUrl: string): string | undefined {
+  // A name may have a sign in it that begins a code elsewhere.
+  const url = URL.parse(fileUrl.trim().replace(/%(?![\da-f]{2})/gi, '%25'))
+  if (url?.protocol !== 'file:') return undefined
+  const [, name] = /([^/]+)\.pdf$/i.exec(url.pathname) ?? []
+  return name && pdfViewerUrl({ kind: 'local', source: url.href, title: decodedPart(name).trim() || 'PDF' })
+}
+
+/** For the path of a file, as the system writes it. */
+export function fileUrlOf(path: string): string {
+  const parts = /^[a-z]:\\/i.test(path) ? ['', ...path.split('\\')] : path.split('/')
+  return `file://${parts.map(encodeURIComponent).join('/')}`
 }
 
 /** The document's own address in place of the viewer's, for whoever shows it, keeps it or passes it on. */

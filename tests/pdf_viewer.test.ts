@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { test } from 'node:test'
+import { pathToFileURL } from 'node:url'
 import type { Page } from 'puppeteer-core'
 import type { Browser } from '../host/browser.ts'
 import { eventually } from './eventually.ts'
@@ -754,4 +755,41 @@ test('a document that is read in a private window leaves neither its file nor it
   while (files().length > 0) await new Promise((resolve) => setTimeout(resolve, 10))
   await browser.close()
   assert.deepEqual(filesNaming(profile, ['uixotic']), [])
+})
+
+test('a PDF of this computer opens however a person names it, and from no page', async (t) => {
+  const folder = newProfile()
+  const save = (name: string) => {
+    writeFileSync(join(folder, `${name}.pdf`), pdfFile([{ lines: [name] }]))
+    return join(folder, `${name}.pdf`)
+  }
+  const site = await startTestSite(t, {
+    '/': `<title>Web</title><a href="${pathToFileURL(save('Secret'))}">x</a>`,
+  })
+  const urls = [site.url('/'), pathToFileURL(save('100% handed over')).href]
+  const browser = await sharedBrowser(t, { size: wide, urls })
+  const { window } = browser
+  const shows = (text: string) => window.waitForSelector(`.pdf-pages .textLayer ::-p-text(${text})`)
+  await shows('100% handed over')
+
+  await pressKey(window, 'Control+l')
+  await window.keyboard.type(`${save('Typed path')}\n`)
+  await shows('Typed path')
+
+  const session = await window.createCDPSession()
+  const data = { items: [], files: [save('Dropped')], dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await session.send('Input.dispatchDragEvent', { type, x: 600, y: 500, data })
+  await shows('Dropped')
+
+  await window.locator('[data-testid="browser-desktop-tab-strip"] ::-p-text(Web)').click()
+  const page = await pageAt(browser, site.url('/'))
+  await drawn(page)
+  await page.click('a')
+  assert.equal(page.url(), site.url('/'))
+  const chooser = window.waitForFileChooser()
+  await pressKey(page, 'Control+o')
+  await (await chooser).accept([save('Chosen')])
+  await shows('Chosen')
+  assert.equal(await window.$('::-p-text(Secret)'), null)
 })

@@ -16,6 +16,7 @@ test('an address is shown by the name of its site', async () => {
     'http://[::1]:3000/': '[::1]:3000',
     'http://www./': 'www.',
     'vexlan://history': '历史',
+    'file:///home/me/My%20Rent.pdf': 'My Rent',
     'how to cook a very long and good dinner': 'how to cook a very long and good dinner',
     'http://abcdefghijklmnopqrstuvwxy/': 'abcdefghijklmnopqrstuvwxy',
     'http://abcdefghijklmnopqrstuvwxyz/': '…cdefghijklmnopqrstuvwxyz',

@@ -1,6 +1,6 @@
 import { atom } from 'jotai'
 import { cutText, longest } from '../../../protocol/page_lengths.ts'
-import { parsePdfViewerUrl } from '../../../protocol/pdf_address.ts'
+import { parsePdfViewerUrl, pdfViewerUrlOf } from '../../../protocol/pdf_address.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { resolveInternalPage } from '../tabs/internal_pages.ts'
@@ -29,7 +29,7 @@ export function addressBarDisplayText(text: string): string {
   if (address === '') return currentTranslations().browser.addressBar.emptyLabel
   const ownName = ownPageName(resolveInternalPage(address))
   if (ownName !== undefined) return ownName
-  const document = parsePdfViewerUrl(address)
+  const document = parsePdfViewerUrl(pdfViewerUrlOf(address) ?? address)
   if (document?.kind === 'local') return document.title
   const uri = parseDisplayUri(address)
   if (!uri?.host) return address

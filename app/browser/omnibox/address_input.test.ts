@@ -59,6 +59,8 @@ test('typed addresses lead to their pages', async () => {
     'vexlan://home': 'vexlan://home',
     'view-source:https://a.test/': 'view-source:https://a.test/',
     'file:///home/My Letter.pdf': 'file:///home/My Letter.pdf',
+    '/home/me/50% Rent?.pdf': 'file:///home/me/50%25%20Rent%3F.pdf',
+    '"C:\\Users\\me\\a.pdf"': 'file:///C%3A/Users/me/a.pdf',
     'https://a.test/x y': 'https://a.test/x y',
     'https://a.test/web/https://b.test/': 'https://a.test/web/https://b.test/',
     'node.js': 'https://node.js or http or search',
@@ -92,7 +94,8 @@ test('words with dots, colons and versions are searched for', async () => {
     ...[
       'path/to/file.txt',
       '/etc/hosts.conf',
-      'C:\\Users\\me\\a.pdf',
+      'C:\\Users\\me\\a.txt',
+      'look in /home/me/a.pdf',
       'git@example.org:user/a.git',
       '*.example.org',
     ],

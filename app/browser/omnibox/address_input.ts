@@ -1,4 +1,5 @@
 import type { OmniboxSuggestion } from '../../../protocol/omnibox.ts'
+import { fileUrlOf } from '../../../protocol/pdf_address.ts'
 import { isSameNavigationTarget } from '../tabs/navigation_targets.ts'
 import type { PageRequest } from '../tabs/page_errand.ts'
 import { isLocalNetworkHost } from './local_network.ts'
@@ -19,8 +20,10 @@ export function mayBeSearch(text: string): boolean {
   return !hasScheme(typed) && judgeHost(typed) === 'maybe'
 }
 
-/** The address that a text is or brings along, without what else stands there. */
+/** The address that a text is or brings along, without what else stands there. Of paths, those of documents count. */
 function findAddress(text: string): string | undefined {
+  const [, , path] = /^(["']?)((?:\/(?!\/)|[a-z]:\\)[^\n]*\.pdf)\1$/i.exec(text.trim()) ?? []
+  if (path !== undefined) return fileUrlOf(path)
   const typed = mendScheme(text.trim())
   if (hasShortScheme(typed)) return typed
   const host = typed.replace(/(?<=[a-z\d/])[,;，。；、]{1,3}$/i, '')

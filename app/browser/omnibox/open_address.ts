@@ -1,4 +1,5 @@
 import { resolveAddress } from '../../../protocol/external_programs.ts'
+import { pdfViewerUrlOf } from '../../../protocol/pdf_address.ts'
 import { fillSearchTemplate } from '../../../protocol/search_template.ts'
 import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
@@ -58,7 +59,7 @@ export function refuseSearch(): never {
 
 /** Every address gets an answer: its page, a question, or why there is none. */
 export function openAddress(tab: BrowserTabRuntime, request: PageRequest): void {
-  const { url } = request
+  const url = pdfViewerUrlOf(request.url) ?? request.url
   if (isOwnPage(url)) {
     tab.navigation.showOwnPage(url)
   } else if (isForProgram(url)) {

@@ -108,7 +108,10 @@ export function isAsleep(state: BrowserTabState): boolean {
 
 /** What the address field shows. */
 export function addressText(state: BrowserTabState): string {
-  return isHomeContent(state) ? '' : shownUrl(state).trim()
+  if (isHomeContent(state)) return ''
+  const url = surfaceUrl(state)
+  const document = pageOf(state) === 'pdfViewer' ? parsePdfViewerUrl(url) : undefined
+  return (document?.source ?? url).trim()
 }
 
 /** What the tab's page calls itself; empty as long as it has said nothing. */

@@ -22,11 +22,6 @@ function titleFromDisposition(disposition: string): string | undefined {
   return undefined
 }
 
-export function titleFromFile(path: string): string {
-  const name = path.split('/').at(-1) ?? ''
-  return withoutPdf(name).trim() || name
-}
-
 function titleFromUrl(url: string): string {
   const { hostname = '', pathname = '' } = URL.parse(url) ?? {}
   const name = readSentText(bytesOfCodes(pathname.split('/').at(-1) ?? '', '%'))

@@ -8,7 +8,7 @@ import { presentationProvider } from '../presentation/presentation.ts'
 import { holdsEntries, reloadPdf, stopPdf } from './load_pdf.ts'
 import { PdfViewerPage } from './PdfViewerPage.tsx'
 import './arriving_pdfs.ts'
-import './open_downloaded_pdf.ts'
+import './open_local_pdf.ts'
 import './pdf_presentation.ts'
 
 ownPages.add('pdfViewer', PdfViewerPage)
