@@ -188,7 +188,7 @@ test('an address with a page in it opens the document there', async (t) => {
   await readingAt(window, 3)
 })
 
-test('a page that lies across is as wide as the others, and its words are where they are seen', async (t) => {
+test('a page that lies across is as wide as the others, and can be turned for as long as the tab is there', async (t) => {
   const pages = [{ lines: ['Upright'] }, { lines: ['Across the page'], isTurned: true }]
   const site = await startTestSite(t, { '/': (_, response) => sendPdf(response, pdfFile(pages)) })
   const { window } = await sharedBrowser(t, { urls: [site.url('/')], size: wide })
@@ -196,13 +196,25 @@ test('a page that lies across is as wide as the others, and its words are where 
   await press(window, 'vexlan-pdf-next-page')
   const { width, height } = await middleOf(window, 'Across the page')
   assert.ok(height > 2 * width)
-  const sizes = await window.$$eval('.pdf-pages .page', (all) =>
-    all.map((page) => page.getBoundingClientRect()).map(({ width, height }) => [width, height > width]),
-  )
-  assert.deepEqual(sizes, [
+  const shapes = () =>
+    window.$$eval('.pdf-pages .page', (all) =>
+      all.map((page) => page.getBoundingClientRect()).map(({ width, height }) => [width, height > width]),
+    )
+  const [upright, across] = [
     [wide.width, true],
     [wide.width, false],
-  ])
+  ]
+  assert.deepEqual(await shapes(), [upright, across])
+
+  await pressKey(window, 'Control+[')
+  await eventually(shapes, [across, upright])
+  await pressKey(window, 'Control+t')
+  await window.waitForSelector('.pdf-pages .page', { hidden: true })
+  await pressKey(window, 'Control+Shift+Tab')
+  await readingAt(window, 2)
+  assert.deepEqual(await shapes(), [across, upright])
+  const turned = await middleOf(window, 'Across the page')
+  assert.ok(turned.width > 2 * turned.height)
 })
 
 test('among pages of many sizes a link leads to its point, which stays in its place, and the End key to the end', async (t) => {
@@ -373,7 +385,7 @@ test('a document inside a page is read there, a button opens it in the tab, and 
   await viewer.locator('::-p-aria([name="Download"][role="button"])').click()
   await readingAt(window, 1)
   await press(window, 'back')
-  await window.waitForSelector('.pdf-pages', { hidden: true })
+  await window.waitForSelector('.pdf-pages .page', { hidden: true })
   await window.evaluate(() => navigator.clipboard.writeText(''))
   await eventually(() => copyFramed(window, page), /A framed paper/)
 

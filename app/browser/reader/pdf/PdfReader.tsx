@@ -10,6 +10,7 @@ import { PdfSidebar } from './PdfSidebar.tsx'
 import { PdfToolbar } from './PdfToolbar.tsx'
 import type { PdfDocument } from './pdf_document.ts'
 import { readingGestures } from './reading_gestures.ts'
+import { followTurnKeys } from './turn_keys.ts'
 import { useOpenPdf } from './use_open_pdf.ts'
 import { followZoomGestures } from './zoom_gestures.ts'
 import './pdf_pages.css'
@@ -39,6 +40,7 @@ export function PdfReader({ document, file, tabId, isInFront }: PdfReaderProps) 
   const [isSidebarOpen, setSidebarOpen] = useState(false)
   const [toolbar] = useState(() => new ThresholdMotionController(toolbarMotion))
   useEffect(() => (view && pages.current ? followZoomGestures(pages.current, view) : undefined), [view])
+  useEffect(() => view && followTurnKeys(view), [view])
   const gestures = useMemo(() => readingGestures(document, toolbar), [document, toolbar])
   const scrim = useRef<HTMLDivElement>(null)
   const closeOverlay = useEffectEvent(() => {

@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { ChevronDown, ChevronUp, PanelRight } from 'lucide-react'
+import { ChevronDown, ChevronUp, PanelRight, RotateCwSquare } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useState } from 'react'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { type ThresholdMotionController, useMotionStyle, useWhile } from '../../../design/motion/motion.ts'
@@ -67,6 +67,16 @@ export function PdfToolbar({ document, motion, isSidebarOpen, onSidebarToggled }
           onPressed={
             view && count !== undefined && page + 1 < count ? () => view.goToPage(page + 1) : undefined
           }
+        />
+        <CircleIconButton
+          icon={RotateCwSquare}
+          size={40}
+          iconSize={18}
+          background="transparent"
+          className={styles.turn}
+          tooltip={pair('顺时针旋转', 'Rotate Clockwise')}
+          data-testid="vexlan-pdf-turn"
+          onPressed={view && (() => view.turn('clockwise'))}
         />
         <CircleIconButton
           icon={PanelRight}

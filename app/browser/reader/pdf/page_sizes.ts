@@ -1,4 +1,4 @@
-import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
+import type { PageViewport, PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import type { PDFPageView, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs'
 
 const learnedAtOnce = 100
@@ -17,13 +17,22 @@ export class PageSizes {
     const getPage = document.getPage.bind(document)
     document.getPage = async (number) => {
       const [first, page] = await Promise.all([getPage(1), getPage(number)])
-      fitToWidth(page, first)
+      fitToWidth(page, first, () => viewer.pagesRotation % 180 !== 0)
       const view: PDFPageView | undefined = viewer.getPageView(number - 1)
       if (view && !view.pdfPage) {
         view.setPdfPage(page)
         view.update({})
       }
       return page
+    }
+  }
+
+  /** All pages, to so many degrees. What lies across then has another width. */
+  turnTo(degrees: number): void {
+    this.#viewer.pagesRotation = degrees
+    for (let page = 0; page < this.#document.numPages; page++) {
+      const view: PDFPageView | undefined = this.#viewer.getPageView(page)
+      if (view?.pdfPage && view.viewport.userUnit !== view.pdfPage.userUnit) view.setPdfPage(view.pdfPage)
     }
   }
 
@@ -55,8 +64,15 @@ export class PageSizes {
 }
 
 /** The library lets each page have a unit of its own. */
-function fitToWidth(page: PDFPageProxy, first: PDFPageProxy): void {
-  const widthOf = (each: PDFPageProxy) => each.getViewport({ scale: 1 }).width
-  const value = (page.userUnit * widthOf(first)) / widthOf(page)
-  Object.defineProperty(page, 'userUnit', { value, configurable: true })
+function fitToWidth(page: PDFPageProxy, first: PDFPageProxy, liesAcross: () => boolean): void {
+  const { userUnit } = page
+  const [wanted, size] = [first, page].map((each) => each.getViewport({ scale: 1 })) as [
+    PageViewport,
+    PageViewport,
+  ]
+  const get = () => {
+    const side = liesAcross() ? 'height' : 'width'
+    return (userUnit * wanted[side]) / size[side]
+  }
+  Object.defineProperty(page, 'userUnit', { get, configurable: true })
 }

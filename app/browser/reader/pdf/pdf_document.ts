@@ -27,6 +27,8 @@ export interface PdfPlace {
   readonly offset: number
   /** 1 fits the page to the width. */
   readonly zoom: number
+  /** By how many degrees the pages are turned clockwise. */
+  readonly turn?: number
 }
 
 const pdfMark = [0x25, 0x50, 0x44, 0x46, 0x2d]

@@ -118,6 +118,7 @@ export class PdfView {
     })
 
     eventBus.on('pagesinit', () => {
+      this.#sizes.turnTo(place.turn ?? 0)
       this.#fit()
       void this.#goTo(place)
     })
@@ -154,7 +155,8 @@ export class PdfView {
   get place(): PdfPlace {
     const page = store.get(this.#page)
     const { offsetTop = 0, offsetHeight = 1 } = this.#viewer.getPageView(page)?.div ?? {}
-    return { page, offset: (this.#container.scrollTop - offsetTop) / offsetHeight, zoom: this.#zoom }
+    const offset = (this.#container.scrollTop - offsetTop) / offsetHeight
+    return { page, offset, zoom: this.#zoom, turn: this.#viewer.pagesRotation }
   }
 
   /** From zero; nothing happens for a page that there isn't. */
@@ -170,6 +172,14 @@ export class PdfView {
 
   changeZoom(to: ZoomChange): void {
     this.zoomTo(to === 'reset' ? 1 : this.#zoom * (to === 'larger' ? zoomStep : 1 / zoomStep))
+  }
+
+  /** By a quarter. The page that is read is then seen from its top. */
+  turn(direction: 'clockwise' | 'back'): void {
+    const page = store.get(this.#page)
+    this.#sizes.turnTo(this.#viewer.pagesRotation + (direction === 'clockwise' ? 90 : -90))
+    this.#fit(true)
+    this.#container.scrollTop = this.#viewer.getPageView(page)?.div.offsetTop ?? 0
   }
 
   /** What lies under the point stays there. Without one the top of the page does. */
