@@ -614,6 +614,10 @@ test('a line is selected whole from and to the white beside it, and what lies in
     const text = await window.evaluate(() => getSelection()?.toString())
     assert.equal(text?.replace(/\n+/g, '\n'), selected, `${from} – ${to}`)
   }
+  const [above, below] = [await middleOf(window, 'Column'), await middleOf(window, 'here')]
+  const between = (above.y + above.height + below.y) / 2
+  await window.mouse.click(below.x + 5, between, { button: 'right' })
+  await window.waitForSelector(key('browser-text-context-copy'))
 })
 
 test('a document that does not come says why, and one with a password asks for it', async (t) => {

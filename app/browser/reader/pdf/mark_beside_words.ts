@@ -5,6 +5,8 @@
 export function markBesideWords(layer: HTMLElement, signal: AbortSignal): void {
   const begin = (press: MouseEvent) => {
     const selection = getSelection()
+    // Between two marked lines, too, a person asks for the menu of both. The engine would forget them.
+    if (press.button === 2 && selection && isAmongMarked(selection, press)) press.preventDefault()
     if (press.button !== 0 || !selection) return
     const isOnWords = isWords(press.target)
     // It is carried elsewhere.
@@ -31,6 +33,14 @@ export function markBesideWords(layer: HTMLElement, signal: AbortSignal): void {
     addEventListener('mouseup', () => ending.abort(), { signal: ending.signal })
   }
   layer.addEventListener('mousedown', begin, { signal })
+  // What the library puts between the words is no part of what is marked.
+  const askBetween = (event: MouseEvent) => {
+    if (event.target === layer || isWords(event.target)) return
+    event.preventDefault()
+    event.stopPropagation()
+    layer.dispatchEvent(new PointerEvent('contextmenu', event))
+  }
+  layer.addEventListener('contextmenu', askBetween, { signal })
 }
 
 interface Point {
@@ -51,6 +61,11 @@ function isWords(target: EventTarget | null): boolean {
 function isMarked(selection: Selection, { clientX: x, clientY: y }: Point): boolean {
   const boxes = selection.rangeCount > 0 ? selection.getRangeAt(0).getClientRects() : []
   return [...boxes].some((box) => beside(box, x) === 0 && above(box, y) <= 0)
+}
+
+function isAmongMarked(selection: Selection, { clientX: x, clientY: y }: Point): boolean {
+  const box = selection.rangeCount > 0 ? selection.getRangeAt(0).getBoundingClientRect() : new DOMRect()
+  return !selection.isCollapsed && beside(box, x) === 0 && above(box, y) <= 0
 }
 
 /** The engine takes one piece for all, and a line with a word in bold letters has three. */
