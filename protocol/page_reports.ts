@@ -210,6 +210,14 @@ export interface FormField {
   readonly id: string
   /** Which of several with one name. */
   readonly option?: string
+  /** What kind of field it is for a person, and what it is called there. */
+  readonly looks?: string
+  /** How the row of a list begins that it stands in. */
+  readonly row?: string
+  /** Its place among those that are alike in all this. */
+  readonly place?: number
+  /** No other has its name. */
+  readonly isOnly?: boolean
   readonly value: string
   /** The same text with its form, where an editor may know one. */
   readonly html?: string

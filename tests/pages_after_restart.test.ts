@@ -170,6 +170,44 @@ test('what an editor enters by itself is kept as it stands', async (t) => {
   }
 })
 
+test('what was written goes back into its own field, wherever that stands by then, and never into another', async (t) => {
+  const row = (name: string) => `<tr><td>${name}</td><td><input name="sum"></td></tr>`
+  const named = (id: string, label: string) => `<label for="${id}">${label}</label><input id="${id}">`
+  const title = '<input class="title">'
+  const pages = [
+    `${title}<input type="search"><table>${row('Ada')}${row('Ben')}</table>
+      ${named('el-id-17-1', 'From')}${named('el-id-17-2', 'To')}`,
+    `<input type="search"><table>${row('Cy')}${row('Ada')}${row('Ben')}</table>
+      ${named('el-id-42-1', 'Over')}${named('el-id-42-2', 'From')}${named('el-id-42-3', 'To')}
+      <button onclick='outerHTML = ${JSON.stringify(title)}'>New</button>`,
+  ]
+  const site = await startTestSite(t, {
+    '/': (_, response) =>
+      response
+        .writeHead(200, { 'content-type': 'text/html' })
+        .end(pages.length > 1 ? pages.shift() : pages[0]),
+  })
+  const profile = newProfile()
+  const window = await TimedWindow.open(t, folder, { profile })
+  const tab = await window.openTab(site.url('/'))
+  const page = await window.page(site.url('/'))
+  await window.run(() => testTabs.tabInFront().page?.focus())
+  await page.type('.title', 'a title')
+  await page.type('tr:nth-child(2) input', 'for Ben')
+  await page.type('#el-id-17-2', 'Oslo')
+  await window.untilStored(tab, 'Oslo')
+  await window.killAll()
+
+  const again = await TimedWindow.open(t, folder, { profile })
+  await again.untilLoaded(tab)
+  const restored = await again.page(site.url('/'))
+  const values = () => restored.$$eval('input', (fields) => fields.map(({ value }) => value))
+  await eventually(values, ['', '', '', 'for Ben', '', '', 'Oslo'])
+  await drawn(restored)
+  await restored.click('button')
+  await eventually(values, ['', '', '', 'for Ben', '', '', 'Oslo', 'a title'])
+})
+
 /** One keeps a text of its own and hears only of what is typed or pasted; one lives in a frame; one has only paragraphs. */
 const editors = `<input autofocus><textarea name="to" style="opacity: 0; width: 10px"></textarea><div contenteditable style="white-space: pre"></div>
 <section class="codex-editor__redactor"></section><iframe></iframe><iframe src="/comment"></iframe><script>

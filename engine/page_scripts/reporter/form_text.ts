@@ -1,4 +1,4 @@
-import { cutText, longest } from '../../../protocol/page_lengths.ts'
+import { longest } from '../../../protocol/page_lengths.ts'
 import type { FormField } from '../../../protocol/page_reports.ts'
 import { report } from '../world.ts'
 import {
@@ -12,6 +12,7 @@ import {
   richTextIn,
   textIn,
 } from './form_fields.ts'
+import { KnownFields } from './same_field.ts'
 
 const pauseMs = 500
 
@@ -172,6 +173,7 @@ function readChanged(changed: ReadonlyMap<HTMLElement, string | undefined>): For
   const fields = allFields()
   const holdsPassword =
     isPasswordTyped || fields.some((field) => isPassword(field) && contentOf(field) !== '')
+  const known = new KnownFields(fields)
   return fields.flatMap((field, index) => {
     const kind = kindOf(field)
     if (!changed.has(field) || !kind || isSecret(field) || onlyCatchesKeys(field)) return []
@@ -183,15 +185,15 @@ function readChanged(changed: ReadonlyMap<HTMLElement, string | undefined>): For
     const html = kind === 'editable' ? richTextIn(field)?.html : undefined
     const before = kind === 'editable' ? changed.get(field) : ''
     if (value === undefined || before === undefined) return []
-    const names = namesOf(field)
+    const traits = known.traitsOf(field)
     const isCovered = setByPage.has(field) && isTakenOver(field)
     // Its place counts only once the page is built.
-    if (isCovered && !names.name && !names.id) return []
+    if (isCovered && !traits.name && !traits.id) return []
     // Half a text would be sent as if it were the whole one.
     const length = value.length + before.length + (html?.length ?? 0)
     if (length > room) return []
     room -= length
-    return [{ kind, index, ...names, value, html, before, isCovered, ...whyLeftOut(field) }]
+    return [{ index, ...traits, value, html, before, isCovered, ...whyLeftOut(field) }]
   })
 }
 
@@ -215,16 +217,6 @@ function whyLeftOut(field: HTMLElement): Pick<FormField, 'leftOut'> {
   return isTextField(field) && field.readOnly ? { leftOut: 'readOnly' } : {}
 }
 
-function namesOf(field: HTMLElement) {
-  const name = field.getAttribute('name') ?? ''
-  // Those that belong together share their name.
-  const option = kindOf(field) === 'tick' ? (field.getAttribute('value') ?? '') : ''
-  const [shortName = '', id = '', shortOption = ''] = [name, field.id, option].map((text) =>
-    cutText(text, longest.name),
-  )
-  return { name: shortName, id, option: shortOption }
-}
-
 function isPassword(field: HTMLElement): boolean {
   return passwords.has(field) || (isTextField(field) && field.type === 'password')
 }
@@ -240,18 +232,12 @@ export function restoreFormText(
   { isBuilt, isKnownToEngine }: { readonly isBuilt: boolean; readonly isKnownToEngine: boolean },
 ): readonly FormField[] {
   if (!(isBuilt ? fields.length > 0 : fields.some(({ isCovered }) => isCovered))) return fields
-  const present = allFields()
+  const present = new KnownFields(allFields())
   const missing = fields.filter((kept) => {
-    const { kind = 'text', index, name, id, option = '', isCovered = false } = kept
+    const { kind = 'text', isCovered = false } = kept
     if (isKnownToEngine && kept.isSent && kept.leftOut !== 'readOnly') return false
     if (!isBuilt && !isCovered) return true
-    const isSame = (field?: HTMLElement) => {
-      if (!field || kindOf(field) !== kind) return false
-      const names = namesOf(field)
-      return names.name === name && names.id === id && names.option === option
-    }
-    const isNamed = (kind === 'text' && !isCovered) || name !== '' || id !== ''
-    const field = isSame(present[index]) ? present[index] : isNamed ? present.find(isSame) : undefined
+    const field = present.find(kept)
     if (!field) return true
     const isOurs = !isKnownToEngine || isLeftToUs(field, kept)
     if (!isOurs) return isOurs === undefined

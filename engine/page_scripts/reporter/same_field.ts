@@ -1,0 +1,99 @@
+import { cutText, longest } from '../../../protocol/page_lengths.ts'
+import type { FormField } from '../../../protocol/page_reports.ts'
+import { kindOf } from './form_fields.ts'
+
+type Names = Pick<FormField, 'kind'> & Required<Pick<FormField, 'name' | 'id' | 'option'>>
+type Traits = Names & Required<Pick<FormField, 'looks' | 'row' | 'place' | 'isOnly'>>
+
+/** Names that frameworks make up anew with each load. */
+const madeUp =
+  /^(el-id-|ember|ext-|headlessui-|mat-|mui-|rc_select_|react-select-|tiny-|__BVID__|p[rv]_id_).*\d|[:«]r\w{1,2}[:»]|_r_\w+_|\d{12}|[\da-f]{8}-[\da-f]{4}-/i
+/** What a list has many of: each with fields like those of the others. */
+const rows = 'tr, li, article, [role=row], [role=listitem], [role=article]'
+
+/** By what the fields of a page are known again in a new copy of it. Pages have thousands, so each is looked at once. */
+export class KnownFields {
+  readonly #present: readonly HTMLElement[]
+  readonly #named: ReadonlyMap<string, readonly HTMLElement[]>
+  readonly #alike = new Map<string, ReadonlyMap<string, readonly HTMLElement[]>>()
+  #labels: ReadonlyMap<string, Element> | undefined
+
+  constructor(present: readonly HTMLElement[]) {
+    this.#present = present
+    this.#named = Map.groupBy(present, (field) => keyOf(namesOf(field)))
+  }
+
+  traitsOf(field: HTMLElement): Traits {
+    const names = namesOf(field)
+    const [looks, row] = [this.#looksOf(field), rowOf(field)]
+    const place = this.#alikeIn(names, looks, row).indexOf(field)
+    const isNamed = names.name !== '' || names.id !== ''
+    return { ...names, looks, row, place, isOnly: isNamed && this.#namedLike(names).length === 1 }
+  }
+
+  /** None where it isn't there, or not yet: in another, its text would say something else. */
+  find(kept: FormField): HTMLElement | undefined {
+    const { kind = 'text', index, name, id, option = '', looks, row = '', place = 0, isOnly } = kept
+    const names = { kind, name, id, option }
+    const [first, ...others] = this.#namedLike(names)
+    // As earlier versions have kept it.
+    if (looks === undefined) return [first, ...others].find((field) => field === this.#present[index])
+    // What it is called may change with the page's language, or with what stands in it.
+    if (first && others.length === 0 && isOnly) return rowOf(first) === row ? first : undefined
+    return this.#alikeIn(names, looks, row)[place]
+  }
+
+  #namedLike(names: Names): readonly HTMLElement[] {
+    return this.#named.get(keyOf(names)) ?? []
+  }
+
+  #alikeIn(names: Names, looks: string, row: string): readonly HTMLElement[] {
+    const key = keyOf(names)
+    const alike =
+      this.#alike.get(key) ??
+      Map.groupBy(this.#namedLike(names), (field) => JSON.stringify([this.#looksOf(field), rowOf(field)]))
+    this.#alike.set(key, alike)
+    return alike.get(JSON.stringify([looks, row])) ?? []
+  }
+
+  /** What kind of field a person sees, and what it is called there; its surroundings where it isn't called anything. */
+  #looksOf(field: HTMLElement): string {
+    this.#labels ??= new Map([...document.querySelectorAll('label')].map((label) => [label.htmlFor, label]))
+    const told = ['aria-label', 'placeholder', 'data-placeholder'].map((name) => field.getAttribute(name))
+    const label = firstWords((field.id && this.#labels.get(field.id)) || field.closest('label'))
+    const { type = field.localName } = field as Partial<HTMLInputElement>
+    return cutText(`${type} ${told.find(Boolean) || label || surroundingsOf(field)}`, longest.name)
+  }
+}
+
+const keyOf = ({ kind, name, id, option }: Names) => JSON.stringify([kind, name, id, option])
+
+function namesOf(field: HTMLElement): Names {
+  const kind = kindOf(field)
+  // Those that belong together share their name.
+  const option = kind === 'tick' ? (field.getAttribute('value') ?? '') : ''
+  const [name = '', id = ''] = [field.getAttribute('name') ?? '', field.id].map((given) =>
+    madeUp.test(given) ? '' : cutText(given, longest.name),
+  )
+  return { kind, name, id, option: cutText(option, longest.name) }
+}
+
+function surroundingsOf({ parentElement }: Element): string {
+  return parentElement ? `${parentElement.localName} ${surroundingsOf(parentElement)}` : ''
+}
+
+function rowOf(field: HTMLElement): string {
+  return firstWords(field.parentElement?.closest(rows))
+}
+
+function firstWords(element: Element | null | undefined): string {
+  if (!element) return ''
+  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+  while (texts.nextNode()) {
+    const { data, parentElement } = texts.currentNode as Text
+    // What is written or chosen there changes.
+    const isFixed = !parentElement?.closest('textarea, select, [contenteditable], script, style')
+    if (isFixed && data.trim() !== '') return cutText(data.trim(), longest.name)
+  }
+  return ''
+}
