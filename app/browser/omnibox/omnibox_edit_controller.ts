@@ -1,7 +1,6 @@
 import { atom } from 'jotai'
 import { abandonFocus } from '../../design/overlays/layer_focus.ts'
 import { glassModalStack, glassModalStackProvider } from '../../design/overlays/overlay_stack.ts'
-import { isAskedByFinger } from '../../design/press/by_finger.ts'
 import { store } from '../../platform/store.ts'
 import { expectKeyboardIn, forgetPressedField, isExpectedBack } from '../../webview/pressed_fields.ts'
 import { findTab } from '../tabs/open_tabs.ts'
@@ -102,11 +101,10 @@ export class OmniboxEditController {
     field.value = this.text
     if (this.isEditing) this.#goOnIn(field)
     let isFirstPress = false
-    on('mousedown', ({ detail }) => {
+    on('mousedown', () => {
       isFirstPress = !this.isEditing
-      // The engine still has what was selected last time, and a click into a selection takes it away at the very end. A
-      // finger's tap there would only bring the handles.
-      if (isFirstPress || (isAskedByFinger() && detail === 1)) getSelection()?.removeAllRanges()
+      // The engine still has what was selected last time, and a click into a selection takes it away at the very end.
+      if (isFirstPress) getSelection()?.removeAllRanges()
     })
     const endPress = () => {
       // Whoever has drawn the mouse over a part of it wants only that.
