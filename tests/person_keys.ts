@@ -41,12 +41,20 @@ export async function pressKey(window: Page, keys: string, hold?: () => Promise<
   }
   const session = await window.createCDPSession()
   // What becomes of a key in a page that is just ending, the engine never says.
-  const send = (type: 'rawKeyDown' | 'keyUp') =>
+  const send = (type: 'rawKeyDown' | 'char' | 'keyUp', text?: string) =>
     Promise.race([
-      session.send('Input.dispatchKeyEvent', { type, nativeVirtualKeyCode: keyCode, ...press }),
+      session.send('Input.dispatchKeyEvent', {
+        type,
+        nativeVirtualKeyCode: keyCode,
+        ...press,
+        text,
+        unmodifiedText: text,
+      }),
       pause(answeredWithinMs, undefined, { ref: false }),
     ])
   await send('rawKeyDown')
+  // A letter is typed all the same, and pages may have a use for it.
+  if (/^Alt\+\w$/.test(keys)) await send('char', key)
   await hold?.()
   await send('keyUp')
   await session.detach()

@@ -125,6 +125,22 @@ test('keys go through the tabs, unless the page has a use of its own for them', 
   await tabsBecome(site.origin, '[/1] /2 /3')
 })
 
+test('a key of the browser presses nothing in the page that has the same letter', async (t) => {
+  const button = (key: string) => `<button accesskey="${key}" onclick="document.title += '${key}'"></button>`
+  const site = await startTestSite(t, { '/': `<title>pressed:</title>${button('D')}${button('q')}` })
+  await shared.load(site.url('/'))
+  for (const pressed of ['q', 'qq']) {
+    await shared.run(() => {
+      const { page } = testTabs.tabInFront()
+      page?.focus()
+      return testTabs.until(() => page?.hasKeyboard === true)
+    })
+    await press('Alt+q')
+    await titleBecomes(`pressed:${pressed}`)
+    await press('Alt+d')
+  }
+})
+
 test('whoever has pressed a button on a film still has the keys of the browser', async (t) => {
   const site = await startTestSite(t, {
     '/': 'page',

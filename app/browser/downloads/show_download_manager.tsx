@@ -11,7 +11,6 @@ import { showBrowserToast, showFailureToast } from '../../design/overlays/toasts
 import { pushPage } from '../../design/routes/pages.ts'
 import { GlassSurface } from '../../design/surface/GlassSurface.tsx'
 import { currentTranslations, pair, useTexts } from '../../l10n/l10n.ts'
-import { store } from '../../platform/store.ts'
 import { desktopPanels, openDesktopPanel } from '../chrome/desktop_panels.ts'
 import { BrowserDownloadManagerPage, downloadTabItems, downloadTabs } from './BrowserDownloadManagerPage.tsx'
 import {
@@ -99,6 +98,8 @@ export function toggleDownloadManager(): void {
   hideNotice()
   // The list says it, too, and a download that is tried again there may have come by then.
   closeFailure()
+  // An old search would hide the newest file.
+  searchDownloads('')
   if (!openDesktopPanel(panelId)) void openPage()
 }
 
@@ -121,12 +122,12 @@ async function openPage(): Promise<void> {
   isPageOpen = false
 }
 
-/** Whoever is told of a file finds it there, whatever was searched for the last time. */
+/** Whoever is told of a file finds it there, whatever was looked at the last time. */
 function showDownloadManager(): void {
-  searchDownloads('')
   showDownloadTab('all')
   showDownloadKind(undefined)
-  if (!isGlassModalOpen(panelId)) toggleDownloadManager()
+  if (isGlassModalOpen(panelId)) searchDownloads('')
+  else toggleDownloadManager()
 }
 
 function useDownloadTabs() {
@@ -181,8 +182,7 @@ function DownloadsPanelHost() {
 function DownloadsPage({ onClose }: { readonly onClose: () => void }) {
   const texts = useTexts().browser.downloadManager
   const { items, selectedIndex, select } = useDownloadTabs()
-  // What was searched before is still searched.
-  const [query, setQuery] = useState(() => store.get(browserDownloadManagerProvider).searchQuery || undefined)
+  const [query, setQuery] = useState<string>()
   const search = (text: string | undefined) => {
     setQuery(text)
     searchDownloads(text ?? '')

@@ -13,7 +13,20 @@ export function reportWindowKey(event: KeyboardEvent): boolean {
   event.preventDefault()
   event.stopImmediatePropagation()
   if (!isReserved(command) && isUsedByPage(event)) return true
+  if (event.altKey) withholdAccessKey(event.key)
   if (!event.repeat || isRepeated(command)) report('windowKey', command)
   expectLeaving(command, event)
   return true
+}
+
+/** By then the engine has done all that it does for a key. */
+const withheldMs = 200
+
+/** Whatever becomes of the event, the engine then presses the link or button of the page that has its letter. */
+function withholdAccessKey(key: string): void {
+  for (const element of document.querySelectorAll<HTMLElement>(`[accesskey="${CSS.escape(key)}" i]`)) {
+    const { accessKey } = element
+    element.removeAttribute('accesskey')
+    setTimeout(() => element.setAttribute('accesskey', accessKey), withheldMs)
+  }
 }
