@@ -436,6 +436,7 @@ test('after Back there is also what the engine leaves out of a form, unless it w
       <input name="day" readonly onclick="value = 'picked'"><input name="own" autocomplete="off">
       <button type="button" onclick="form.submit()">send</button>
       <div contenteditable>&nbsp;</div></form><textarea id="chat" autocomplete="off"></textarea><script>
+      document.body.append(Object.assign(document.createElement('input'), { id: 'made' }))
       onpageshow = () => {
         if (localStorage.isStrict) document.forms[0].reset()
         setTimeout(() => document.body.append(Object.assign(document.createElement('textarea'), { id: 'late' })), 300)
@@ -448,7 +449,7 @@ test('after Back there is also what the engine leaves out of a form, unless it w
   const url = site.url('/report')
   const tab = await shared.openTab(url)
   const page = await shared.page(url)
-  const fields = ['[name=title]', '[name=day]', '[name=own]', 'div', '#chat', '#late']
+  const fields = ['[name=title]', '[name=day]', '[name=own]', 'div', '#chat', '#made', '#late']
   const written = () =>
     page.evaluate(
       (selectors) =>
@@ -482,7 +483,16 @@ test('after Back there is also what the engine leaves out of a form, unless it w
     if (field !== '[name=day]') await page.keyboard.type(`in ${field}`)
   }
   const all = await written()
-  assert.deepEqual(all, ['in [name=title]', 'picked', 'in [name=own]', 'in div', 'in #chat', 'in #late'])
+  const expected = [
+    'in [name=title]',
+    'picked',
+    'in [name=own]',
+    'in div',
+    'in #chat',
+    'in #made',
+    'in #late',
+  ]
+  assert.deepEqual(all, expected)
   await shared.untilStored(tab, 'in #chat')
   await leaveAndComeBack('a', '/elsewhere')
   await eventually(written, all)

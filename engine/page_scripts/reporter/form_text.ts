@@ -267,13 +267,12 @@ export function restoreFormText(
 }
 
 /**
- * Whether the engine had no chance to fill it in again, and the page has entered nothing since. Unknown until the engine is
- * done.
+ * Whether the engine has not filled it in again, as those that a script makes, and the page has entered nothing since.
+ * Unknown until the engine is done.
  */
 function isLeftToUs(field: HTMLElement, { leftOut, isSent }: FormField): boolean | undefined {
-  const isLate = filledByEngine && !filledByEngine.has(field)
-  if (!leftOut && !isLate) return filledByEngine && false
-  if (isSent && isLate) return false
+  if (!leftOut && !filledByEngine) return undefined
+  if (isSent && filledByEngine && !filledByEngine.has(field)) return false
   const form = formOf(field)
   if (form && emptied.has(form)) return false
   const original = readOriginal(field)
