@@ -53,17 +53,22 @@ function shownEntries(window: Page): Promise<Record<string, unknown>> {
   )
 }
 
-/** What another program finds in a file: the fields, and what is seen of their text. */
-async function readForm(t: TestContext, file: Buffer) {
+/** What another program finds on the pages of a file: fields, and what was highlighted. */
+async function notesIn(t: TestContext, file: Buffer) {
   const { mock } = t.mock.method(console, 'warn', () => {})
   const document = await getDocument({ data: new Uint8Array(file) }).promise
   const pages = await Promise.all([1, 6].map((page) => document.getPage(page)))
-  const fields = (await Promise.all(pages.map((page) => page.getAnnotations()))).flat()
+  const notes = (await Promise.all(pages.map((page) => page.getAnnotations()))).flat()
   await document.loadingTask.destroy()
   // It would find its way through a broken file, too, where others don't.
   assert.doesNotMatch(mock.calls.map((call) => call.arguments[0]).join(), /Indexing all/)
   mock.restore()
-  return fields.map(({ fieldName, fieldValue, textContent }) => [
+  return notes
+}
+
+/** The fields, and what is seen of their text. */
+async function readForm(t: TestContext, file: Buffer) {
+  return (await notesIn(t, file)).map(({ fieldName, fieldValue, textContent }) => [
     fieldName,
     [fieldValue].flat().join(),
     textContent?.join(),
@@ -207,4 +212,39 @@ test('whoever looks something up while filling in a form finds it selected, unle
   await window.keyboard.press('Escape')
   await window.keyboard.type('B')
   await eventually(async () => (await shownEntries(window)).Name, 'AAB')
+})
+
+test('what is highlighted stays with the tab like what was entered, lies on the words in the saved file, and can be taken away', async (t) => {
+  const site = await startTestSite(t, {
+    '/form': (_, response) => response.writeHead(200, { 'content-type': 'application/pdf' }).end(form),
+  })
+  const options = { profile: newProfile(), size: { width: 1280, height: 800 } }
+  const first = await openTestBrowser(t, { ...options, urls: [site.url('/form')] })
+  const pressWords = async (window: Page, press: Parameters<Page['mouse']['click']>[2]) => {
+    const words = await window.waitForSelector('.pdf-pages .textLayer ::-p-text(Application)')
+    await drawn(window)
+    const { x, y, width, height } = (await words?.boundingBox()) ?? assert.fail()
+    await window.mouse.click(x + width / 2, y + height / 2, press)
+  }
+  await (await first.window.waitForSelector(field('Name')))?.type('Ann')
+  await pressWords(first.window, { count: 2 })
+  await first.window.click('[data-testid="vexlan-pdf-highlight"]')
+  await first.window.waitForSelector('.marks > div')
+  await first.close()
+
+  const { window } = await openTestBrowser(t, options)
+  await window.waitForSelector('.marks > div')
+  await pressKey(window, 'Control+s')
+  await window.waitForSelector('::-p-text(saved to “downloads”)')
+  const saved = readFileSync(join(options.profile, 'downloads', 'form.pdf'))
+  const notes = await notesIn(t, saved)
+  const [left, bottom, right, top] = notes.find(({ subtype }) => subtype === 'Highlight')?.rect ?? []
+  // As wide as the word is in Helvetica of 18 points.
+  assert.deepEqual([left, right].map(Math.round), [72, 160])
+  assert.ok(bottom < 720 && top > 720 + 12 && top < 720 + 18)
+  assert.equal(notes.find(({ fieldName }) => fieldName === 'Name')?.fieldValue, 'Ann')
+
+  await pressWords(window, { button: 'right' })
+  await window.locator('[data-testid="browser-document-remove-highlight"]').click()
+  await window.waitForSelector('.marks > div', { hidden: true })
 })

@@ -8,6 +8,7 @@ import { isTextEditedIn } from '../../../design/press/pointer_target.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { FeatureDoor } from '../../../platform/feature_door.ts'
 import { store } from '../../../platform/store.ts'
+import { presentationProvider } from '../../reader/presentation/presentation.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { findTab } from '../../tabs/open_tabs.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
@@ -141,7 +142,7 @@ addEventListener('contextmenu', (event) => {
   const pressed = event.target as Element
   // A finger marks a word first.
   if (isAskedByFinger() && !(wasMarked && selectedAt(pressed))) return
-  const entries = ownEntriesFor(pressed)
+  const entries = [...ownEntriesFor(pressed), ...documentEntries(event)]
   if (entries.length > 0) show(event, entries)
 })
 
@@ -156,6 +157,11 @@ function ownEntriesFor(pressed: Element): readonly MenuEntry[] {
   if (selected) return [copyEntry(selected, copySelected), ...(active ? [searchEntry(active, selected)] : [])]
   const tab = findTab(pressed.closest<HTMLElement>('[data-shown-tab]')?.dataset.shownTab ?? '')
   return tab && tab === active ? pageEntries(tab) : []
+}
+
+function documentEntries(press: MouseEvent): readonly MenuEntry[] {
+  const entries = store.get(presentationProvider).menuAt?.(press) ?? []
+  return entries.length > 0 ? [{ id: 'browser-document-divider', kind: 'divider' }, ...entries] : []
 }
 
 /** What the address field has selected can't be seen while nobody edits, and is none of the other places' business. */

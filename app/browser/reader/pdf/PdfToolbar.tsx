@@ -1,11 +1,13 @@
 import { useAtomValue } from 'jotai'
-import { ChevronDown, ChevronUp, PanelRight, RotateCwSquare } from 'lucide-react'
+import { ChevronDown, ChevronUp, Highlighter, PanelRight, RotateCwSquare } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useState } from 'react'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { type ThresholdMotionController, useMotionStyle, useWhile } from '../../../design/motion/motion.ts'
+import { showBrowserToast } from '../../../design/overlays/toasts.ts'
 import { currentTranslations, pair, useTexts } from '../../../l10n/l10n.ts'
 import styles from './PdfToolbar.module.css'
 import type { PdfDocument } from './pdf_document.ts'
+import type { PdfView } from './pdf_view.ts'
 import { ReadingProgress } from './ReadingProgress.tsx'
 import { usePdfPage } from './use_pdf_page.ts'
 
@@ -68,27 +70,37 @@ export function PdfToolbar({ document, motion, isSidebarOpen, onSidebarToggled }
             view && count !== undefined && page + 1 < count ? () => view.goToPage(page + 1) : undefined
           }
         />
-        <CircleIconButton
-          icon={RotateCwSquare}
-          size={40}
-          iconSize={18}
-          background="transparent"
-          className={styles.turn}
-          tooltip={pair('顺时针旋转', 'Rotate Clockwise')}
-          data-testid="vexlan-pdf-turn"
-          onPressed={view && (() => view.turn('clockwise'))}
-        />
-        <CircleIconButton
-          icon={PanelRight}
-          size={40}
-          iconSize={18}
-          background="transparent"
-          className={styles.sidebarToggle}
-          tooltip={isSidebarOpen ? texts.hideSidebar : texts.showSidebar}
-          aria-expanded={isSidebarOpen}
-          data-testid="vexlan-pdf-sidebar-toggle"
-          onPressed={onSidebarToggled}
-        />
+        <div className={styles.tools}>
+          <CircleIconButton
+            icon={Highlighter}
+            size={40}
+            iconSize={18}
+            background="transparent"
+            tooltip={pair('突出显示所选文字', 'Highlight Selected Text')}
+            data-testid="vexlan-pdf-highlight"
+            onPressed={view && (() => highlight(view))}
+          />
+          <CircleIconButton
+            icon={RotateCwSquare}
+            size={40}
+            iconSize={18}
+            background="transparent"
+            tooltip={pair('顺时针旋转', 'Rotate Clockwise')}
+            data-testid="vexlan-pdf-turn"
+            onPressed={view && (() => view.turn('clockwise'))}
+          />
+          <CircleIconButton
+            icon={PanelRight}
+            size={40}
+            iconSize={18}
+            background="transparent"
+            className={styles.sidebarToggle}
+            tooltip={isSidebarOpen ? texts.hideSidebar : texts.showSidebar}
+            aria-expanded={isSidebarOpen}
+            data-testid="vexlan-pdf-sidebar-toggle"
+            onPressed={onSidebarToggled}
+          />
+        </div>
       </div>
       <button
         ref={line}
@@ -102,6 +114,12 @@ export function PdfToolbar({ document, motion, isSidebarOpen, onSidebarToggled }
       </button>
     </>
   )
+}
+
+function highlight({ marks }: PdfView): void {
+  if (marks.canAdd) void marks.add()
+  else
+    showBrowserToast(Highlighter, pair('请先选择要突出显示的文字。', 'Select the text to highlight first.'))
 }
 
 interface PageFieldProps {

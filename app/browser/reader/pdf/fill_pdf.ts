@@ -2,7 +2,7 @@ import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { drawField, type TextField } from './drawn_field.ts'
 import { DrawnLetters } from './drawn_letters.ts'
 import { PdfAddition } from './pdf_addition.ts'
-import { type FormEntry, putEntries } from './pdf_form.ts'
+import { type FormEntry, isMark, putEntries } from './pdf_form.ts'
 
 /** The document as a file, with what was entered behind all that it has: signatures hold for the part before. */
 export async function fillPdf(
@@ -16,7 +16,9 @@ export async function fillPdf(
   if (!addition.isOpen) return filled
   // The library writes a text, but not how it looks, where the document has no letters for it.
   const unseen = new Map(
-    entries.flatMap(({ id, value }) => {
+    entries.flatMap((entry) => {
+      if (isMark(entry)) return []
+      const { id, value } = entry
       const text = [value].flat().join()
       const isUnseen =
         text !== '' &&

@@ -1,6 +1,6 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 
-/** What a person has entered in a field of a document. */
+/** What a person has entered in a field of a document, or highlighted in it. */
 export interface FormEntry {
   readonly id: string
   /** Its kind and name: in a document that has changed, another field may have the id. */
@@ -9,9 +9,16 @@ export interface FormEntry {
 }
 
 const secret = 'password'
+const mark = 'highlight'
+/** The library writes what has such a name into the file as a note of its page. */
+const markId = 'pdfjs_internal_editor_'
 
 export function isSecret({ field }: FormEntry): boolean {
   return field.startsWith(secret)
+}
+
+export function isMark({ field }: FormEntry): boolean {
+  return field === mark
 }
 
 interface FieldObject {
@@ -66,9 +73,7 @@ export class PdfForm {
       storage.resetModified()
     }
     const end = async () => {
-      if (!isChanged) return
-      if (this.#fields.size === 0) this.#fields = await fieldsOf(document)
-      this.#entries = undefined
+      if (isChanged) await this.#change()
     }
     const getPage = document.getPage.bind(document)
     document.getPage = async (number) => {
@@ -84,11 +89,33 @@ export class PdfForm {
 
   /** None as long as nobody has entered anything. */
   get entries(): readonly FormEntry[] {
-    this.#entries ??= [...this.#document.annotationStorage].flatMap(([id, { value }]) => {
+    this.#entries ??= [...this.#document.annotationStorage].flatMap(([id, entered]) => {
+      if (id.startsWith(markId)) return { id, field: mark, value: entered }
       const field = this.#fields.get(id)
-      return field === undefined ? [] : { id, field, value }
+      return field === undefined ? [] : { id, field, value: entered.value }
     })
     return this.#entries
+  }
+
+  /** By their ids. */
+  get marks(): ReadonlyMap<string, unknown> {
+    return new Map(this.entries.filter(isMark).map(({ id, value }) => [id, value]))
+  }
+
+  async addMarks(marks: readonly object[]): Promise<void> {
+    for (const each of marks)
+      this.#document.annotationStorage.setValue(`${markId}${crypto.randomUUID()}`, each)
+    await this.#change()
+  }
+
+  async removeMarks(ids: readonly string[]): Promise<void> {
+    for (const id of ids) this.#document.annotationStorage.remove(id)
+    await this.#change()
+  }
+
+  async #change(): Promise<void> {
+    if (this.#fields.size === 0) this.#fields = await fieldsOf(this.#document)
+    this.#entries = undefined
   }
 }
 
@@ -115,8 +142,11 @@ function showValues(page: PDFPageProxy, storage: PDFDocumentProxy['annotationSto
 export async function putEntries(document: PDFDocumentProxy, entries: readonly FormEntry[]): Promise<void> {
   if (entries.length === 0) return
   const fields = await fieldsOf(document)
-  for (const { id, field, value } of entries)
-    if (fields.get(id) === field) document.annotationStorage.setValue(id, { value })
+  for (const entry of entries) {
+    const { id, field, value } = entry
+    if (isMark(entry)) document.annotationStorage.setValue(id, value as object)
+    else if (fields.get(id) === field) document.annotationStorage.setValue(id, { value })
+  }
 }
 
 async function fieldsOf(document: PDFDocumentProxy): Promise<ReadonlyMap<string, string>> {

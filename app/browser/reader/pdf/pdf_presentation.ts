@@ -6,6 +6,7 @@ import { displayText, shownUrl, surfaceUrl } from '../../tabs/tab_state.ts'
 import type { PageArticle } from '../page_article.ts'
 import { type TabPresentation, tabPresentations } from '../presentation/presentation.ts'
 import { pdfShareFileName } from './document_title.ts'
+import { markEntries } from './mark_entries.ts'
 import { findPdfFile } from './open_pdf_file.ts'
 import type { PageTexts } from './page_texts.ts'
 import type { PdfDocument } from './pdf_document.ts'
@@ -91,6 +92,7 @@ function operations(view: PdfView, { id, address, known }: ShownPdf): TabPresent
       finish: () => search.finish(),
     },
     extractText: () => readAsArticle(view.texts, known),
+    menuAt: (press) => markEntries(view, press),
   }
 }
 

@@ -41,6 +41,13 @@ export class PdfSelection {
     document.addEventListener('selectstart', (event) => this.#selectAll(event), { signal })
   }
 
+  /** None where nothing of the document is selected. */
+  get current(): TextSpan | undefined {
+    // The news of the last change comes late.
+    this.#follow()
+    return this.#span
+  }
+
   /** To be called when pages have got their text. */
   restore(): void {
     const selection = getSelection()
@@ -149,9 +156,7 @@ export class PdfSelection {
 
   #copy(event: ClipboardEvent): void {
     if (event.isTrusted) this.#lastCopy.abort()
-    // The news of the last change comes late.
-    this.#follow()
-    const span = this.#span
+    const span = this.current
     if (isTextEditedIn(event.target) || !(span || this.#has(event.target as Node))) return
     // The library would copy what is drawn, and empty the clipboard where nothing is selected.
     event.stopImmediatePropagation()

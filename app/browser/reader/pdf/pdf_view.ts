@@ -9,6 +9,7 @@ import { PageSizes } from './page_sizes.ts'
 import { PageTexts } from './page_texts.ts'
 import type { PdfPlace } from './pdf_document.ts'
 import { type FormEntry, PdfForm } from './pdf_form.ts'
+import { PdfMarks } from './pdf_marks.ts'
 import { pageOf } from './pdf_outline.ts'
 import { PdfSearch } from './pdf_search.ts'
 import { PdfSelection } from './pdf_selection.ts'
@@ -56,6 +57,7 @@ export class PdfView {
   readonly texts: PageTexts
   readonly search: PdfSearch
   readonly form: PdfForm
+  readonly marks: PdfMarks
   readonly pdf: OpenPdf
   readonly pageCount: number
   readonly #page = atom(0)
@@ -109,6 +111,14 @@ export class PdfView {
       this.#checkPagesInSight()
     })
     const selection = new PdfSelection({ container, texts: this.texts, layers, signal })
+    this.marks = new PdfMarks({
+      container,
+      viewer: this.#viewer,
+      library,
+      form: this.form,
+      layers,
+      selection,
+    })
     this.search = new PdfSearch({
       texts: this.texts,
       layers,
@@ -129,6 +139,7 @@ export class PdfView {
       if (error) sayFailed(source.div)
       else delete source.div.dataset.failed
       if (!cssTransform && !isDetailView) void keepAsPicture(source)
+      this.marks.show(source)
       this.#isDrawn.resolve()
       layers.wait()
     })
@@ -240,7 +251,10 @@ export class PdfView {
       const [x, y] = [div.offsetLeft - scrollLeft, div.offsetTop - scrollTop]
       context?.drawImage(canvas as HTMLCanvasElement, x, y, div.offsetWidth, div.offsetHeight)
     }
-    if (context) pictureFields(this.#container, context)
+    if (context) {
+      this.marks.takePicture(context)
+      pictureFields(this.#container, context)
+    }
     return picture
   }
 

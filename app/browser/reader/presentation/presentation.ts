@@ -1,4 +1,5 @@
 import { atom, type Getter } from 'jotai'
+import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
 import { FeatureDoor } from '../../../platform/feature_door.ts'
 import type { InternalPageTarget } from '../../tabs/internal_pages.ts'
 import { type BrowserTabState, pageOf } from '../../tabs/tab_state.ts'
@@ -15,6 +16,8 @@ export interface TabPresentation {
   /** A document gives itself, everything else its address. */
   readonly share?: SharedLink | SharedFile
   readonly print?: () => void
+  /** What its menu has besides, for what lies at the press or is selected there. */
+  readonly menuAt?: (press: MouseEvent) => readonly MenuEntry[]
   /** The document itself, and where the window can read it; none once it has gone. */
   readonly findFile?: () => Promise<{ readonly path: string; readonly name: string } | undefined>
   /** Gives it the keyboard, a page only when it is `ready`. */
