@@ -41,13 +41,14 @@ export const tabBenches: Bench[] = [
     name: `memory with ${count} tabs open, beside the same ${count} in plain Chromium`,
     unit: '%',
     aim: 'under 120, with all pages live',
-    run: () => besidePlainTabs(count, 30_000),
+    // With few tabs, what a process happens to keep for some seconds makes several of a hundred.
+    run: () => repeat(count < 50 ? 3 : 1, () => besidePlainTabs(count, 30_000)),
   })),
   {
     name: 'memory with 50 tabs that were left alone, beside the same 50 in plain Chromium',
     unit: '%',
     aim: 'under 100',
-    run: () => besidePlainTabs(50, 120_000),
+    run: () => repeat(1, () => besidePlainTabs(50, 120_000)),
   },
 ]
 
@@ -134,9 +135,9 @@ async function switchTimes({ channels, chromium, window }: Browser): Promise<num
   return times
 }
 
-async function besidePlainTabs(count: number, aloneMs: number): Promise<number[]> {
+async function besidePlainTabs(count: number, aloneMs: number): Promise<number> {
   const names = Array.from({ length: count }, (_, index) => `site${index}`)
-  return [((await memoryOfTabs(names, aloneMs)) / (await memoryOfPlainTabs(names, aloneMs))) * 100]
+  return ((await memoryOfTabs(names, aloneMs)) / (await memoryOfPlainTabs(names, aloneMs))) * 100
 }
 
 async function memoryOfTabs(names: readonly string[], aloneMs: number): Promise<number> {
