@@ -76,6 +76,8 @@ export interface PageReports {
   readonly externalLink: { readonly url: string; readonly userInitiated: boolean }
   /** The person opens this link beside the page. */
   readonly openedLink: string
+  /** PDFs from the person's computer, for which the page has no use. */
+  readonly droppedDocuments: null
   /** A menu is wanted on a link, or where nothing is; the engine's own stays away. */
   readonly contextMenu: PressedPlace
   readonly edgeColors: EdgeColors

@@ -159,6 +159,11 @@ export const pageViewCommands = {
   /** Whether the page would ask the person before it is left. */
   holdsChanges: method('holdsChanges', { takes: ofView, gives: bool }),
   terminate: method('terminate', { takes: ofView }),
+  /** The `file:` addresses of the documents that the person has just dropped on the frame. */
+  findDropped: method('findDropped', {
+    takes: record('DropOnView', { viewId, frameId: text }),
+    gives: list(text),
+  }),
   /** Control is down, so that the wheel means the size of the page. */
   takeZoomWheel: method('takeZoomWheel', { takes: ofView }),
   /** Two fingers on a touchpad, over the view. */

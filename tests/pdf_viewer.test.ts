@@ -780,7 +780,11 @@ test('a PDF of this computer opens however a person names it, and from no page',
     return join(folder, `${name}.pdf`)
   }
   const site = await startTestSite(t, {
-    '/': `<title>Web</title><a href="${pathToFileURL(save('Secret'))}">x</a>`,
+    '/': `<title>Web</title><a href="${pathToFileURL(save('Secret'))}">x</a>
+      <script>
+        addEventListener('dragover', (event) => event.target.localName === 'a' && event.preventDefault())
+        addEventListener('drop', ({ dataTransfer: { files } }) => { document.body.dataset.got = files[0].name })
+      </script>`,
   })
   const urls = [site.url('/'), pathToFileURL(save('100% handed over')).href]
   const browser = await sharedBrowser(t, { size: wide, urls })
@@ -793,13 +797,32 @@ test('a PDF of this computer opens however a person names it, and from no page',
   await shows('Typed path')
 
   const session = await window.createCDPSession()
-  const data = { items: [], files: [save('Dropped')], dragOperationsMask: 1 }
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-    await session.send('Input.dispatchDragEvent', { type, x: 600, y: 500, data })
+  const drop = async (name: string, { x, y }: { x: number; y: number }, target: Page) => {
+    const data = { items: [], files: [save(name)], dragOperationsMask: 1 }
+    for (const type of ['dragEnter', 'dragOver', 'dragOver', 'drop'] as const) {
+      await session.send('Input.dispatchDragEvent', { type, x, y, data })
+      // Held there, it is offered again and again.
+      await target.evaluate(() => new Promise((resolve) => setTimeout(resolve)))
+    }
+  }
+  const middle = { x: 600, y: 500 }
+  await drop('Dropped', middle, window)
   await shows('Dropped')
 
   await window.locator('[data-testid="browser-desktop-tab-strip"] ::-p-text(Web)').click()
   const page = await pageAt(browser, site.url('/'))
+  await drawn(page)
+  const link = await (await page.$('a'))?.boundingBox()
+  const { top } = await window.$eval('controlledframe:not([inert])', (view) =>
+    view.getBoundingClientRect().toJSON(),
+  )
+  await drop('For the page', { x: (link?.x ?? 0) + 3, y: top + (link?.y ?? 0) + 5 }, page)
+  await page.waitForFunction(() => document.body.dataset.got === 'For the page.pdf')
+  await drop('Over the page', middle, page)
+  await shows('Over the page')
+  assert.equal(await window.$('::-p-text(For the page)'), null)
+
+  await window.locator('[data-testid="browser-desktop-tab-strip"] ::-p-text(Web)').click()
   await drawn(page)
   await page.click('a')
   assert.equal(page.url(), site.url('/'))

@@ -14,6 +14,7 @@ import {
   stopExternalLinks,
 } from './reporter/departures.ts'
 import { followHead, reportFullscreen, reportNavigation } from './reporter/document_state.ts'
+import { offerToBrowser, takeDropped } from './reporter/dropped_documents.ts'
 import './reporter/first_sight.ts'
 import { noteHeight } from './reporter/field_in_sight.ts'
 import { noteWritten, reportFormText } from './reporter/form_text.ts'
@@ -141,6 +142,9 @@ listenToPerson({
     noteActed()
   },
 })
+// Before what the page would do with it, and before it counts as the person's work there.
+listenToPerson({ drop: takeDropped }, { capture: true })
+listenToPerson({ dragover: offerToBrowser }, {})
 listenToPerson({
   pointerdown: noteMarked,
   pointerup: noteWorkByFinger,

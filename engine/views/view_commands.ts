@@ -2,6 +2,7 @@ import type { Channels } from '../../host/channels.ts'
 import { pageViewCommands as commands } from '../../protocol/page_views.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
 import { isCapturing } from './captures.ts'
+import { findDropped } from './dropped_documents.ts'
 import { hasFramesFromElsewhere, pictureFrames } from './frames_on_paper.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
@@ -55,6 +56,7 @@ export function serveViewCommands(
   serve(commands.clearMatches, ({ find }) => find.clear())
   serve(commands.finishFind, ({ find }) => find.finish())
 
+  serve(commands.findDropped, (view, { frameId }) => findDropped(view, frameId))
   serve(commands.takeZoomWheel, ({ sizeGestures }) => sizeGestures.takeWheel())
   serve(commands.pinch, ({ sizeGestures }, { factor, x, y }) => sizeGestures.pinch({ factor, x, y }))
 

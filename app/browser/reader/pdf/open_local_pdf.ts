@@ -1,4 +1,5 @@
 import { localDocuments } from '../../../../protocol/host_channels.ts'
+import { pageViewCommands } from '../../../../protocol/page_views.ts'
 import { fileUrlOf, pdfViewerUrlOf } from '../../../../protocol/pdf_address.ts'
 import { chooseFiles, takeDroppedFiles } from '../../../platform/choose_files.ts'
 import { callHost } from '../../../platform/host_channels.ts'
@@ -6,6 +7,7 @@ import { fileOpeners } from '../../downloads/file_openers.ts'
 import { closeDownloadManager } from '../../downloads/show_download_manager.tsx'
 import { submitInFront, submitInNewTab } from '../../omnibox/omnibox.ts'
 import { onWindowCommand } from '../../pages/window_keys/window_keys.ts'
+import { addTabPageService } from '../../tabs/page_services.ts'
 import { openNewTabFromScreen } from '../../workspace/workspace.ts'
 
 fileOpeners.add('pdf', {
@@ -34,6 +36,16 @@ addEventListener('dragover', (event) => {
 addEventListener('drop', async (event) => {
   if (event.defaultPrevented || !event.dataTransfer || !holdsPdf(event)) return
   event.preventDefault()
-  for (const url of await takeDroppedFiles(event.dataTransfer.files, take))
-    await submitInNewTab(url, 'address')
+  await openEach(await takeDroppedFiles(event.dataTransfer.files, take))
 })
+addTabPageService(() => ({
+  onWebViewCreated: (page) => {
+    page.onPageMessage('droppedDocuments', async (_, { frameId }) =>
+      openEach(await page.callEngine(pageViewCommands.findDropped, { frameId }, [])),
+    )
+  },
+}))
+
+async function openEach(urls: readonly string[]): Promise<void> {
+  for (const url of urls) await submitInNewTab(url, 'address')
+}
