@@ -8,9 +8,9 @@ import { startTestSite } from './test_site.ts'
 
 const whoHasKeyboard = (window: Page) => window.evaluate(() => document.activeElement?.localName)
 
-test('whoever goes on by keys alone can type in the page: after a refused file, after an error and in a restored tab', async (t) => {
+test('whoever goes on by keys alone can type in the page: after a refused file, after an error and in a tab that wakes', async (t) => {
   const site = await startTestSite(t, {
-    '/1': '<title>One</title>',
+    '/1': '<title>One</title><input autofocus>',
     '/2': '<title>Two</title>',
     '/file': (_, response) =>
       response.writeHead(200, { 'content-disposition': 'attachment; filename=a.bin' }).end('a'),
@@ -40,7 +40,10 @@ test('whoever goes on by keys alone can type in the page: after a refused file, 
   await element(second.window, 'browser-desktop-toolbar')
   assert.ok(!second.chromium.targets().some((target) => target.url() === site.url('/1')))
   await pressKey(second.window, 'Control+2')
-  await second.chromium.waitForTarget((target) => target.url() === site.url('/1'))
+  await second.window.keyboard.type('typed before it is there')
+  const woken = await second.chromium.waitForTarget((target) => target.url() === site.url('/1'))
+  const page = await woken.asPage()
+  await eventually(() => page.$eval('input', ({ value }) => value), 'typed before it is there')
   await eventually(() => whoHasKeyboard(second.window), 'controlledframe')
 })
 

@@ -84,7 +84,11 @@ export class TimedWindow extends TabsWindow {
 
   /** Enters text into the page in front as a person does. */
   async type(url: string, text: string): Promise<void> {
-    await this.run(() => testTabs.tabInFront().page?.focus())
+    await this.run(() => {
+      const { page } = testTabs.tabInFront()
+      page?.focus()
+      return testTabs.until(() => page?.hasKeyboard === true)
+    })
     await (await this.page(url)).type('input', text)
   }
 

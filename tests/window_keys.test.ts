@@ -25,6 +25,14 @@ const pressUnheard = (keys: string) =>
     shared.run(() => testTabs.until(() => document.activeElement === document.body)),
   )
 
+/** To the page in front. The one before it lets go of it first. */
+const giveKeyboard = () =>
+  shared.run(() => {
+    const { page } = testTabs.tabInFront()
+    page?.focus()
+    return testTabs.until(() => page?.hasKeyboard === true)
+  })
+
 /** Opens a tab in front, whose page has the keyboard as soon as it is there. */
 async function openTab(url: string): Promise<void> {
   await shared.run(async (address) => {
@@ -80,7 +88,7 @@ test('the keys of the browser mean the tab, also to a page that keeps them all, 
 
   const isLoading = (wanted: boolean) =>
     shared.run((value) => testTabs.until(() => testTabs.tabInFront().state.isLoading === value), wanted)
-  await shared.run(() => testTabs.tabInFront().page?.focus())
+  await giveKeyboard()
   await (await shared.page(site.url('/'))).evaluate("location.href = '/never'")
   await isLoading(true)
   await press('Escape')
@@ -111,12 +119,7 @@ test('keys go through the tabs, unless the page has a use of its own for them', 
   for (const [key, expected] of steps) {
     await press(key)
     await tabsBecome(site.origin, expected)
-    await shared.run(() => {
-      const { page } = testTabs.tabInFront()
-      page?.focus()
-      // The one before it lets go of it first.
-      return testTabs.until(() => page?.hasKeyboard === true)
-    })
+    await giveKeyboard()
   }
   for (const key of ['2', 'Shift+T']) {
     await press(`Control+${key}`)
@@ -224,12 +227,6 @@ test('each site has a size of its own, and the window keeps its one', async (t) 
         if (performance.now() > givesUpAt) throw new Error(`${found} instead of ${wanted}`)
       }
     }, percent)
-  const giveKeyboard = () =>
-    shared.run(() => {
-      const { page } = testTabs.tabInFront()
-      page?.focus()
-      return testTabs.until(() => page?.hasKeyboard === true)
-    })
   await shared.load(site.url('/'))
   await giveKeyboard()
   for (const key of ['Control++', 'Control+=', 'Control+-', 'Control+=']) await press(key)

@@ -108,14 +108,16 @@ export class PageEvents {
     this.#view = view
     this.#element = element
     this.#callbacks = callbacks
-    this.keyboard = new PageKeyboard(element, async ({ frameId }, mayBeUsed) => {
+    const returnKeyboard = async ({ frameId }: PageFrame, mayBeUsed: boolean) => {
       try {
         if (!mayBeUsed || (await view.askPage('hasUnusedKeyboard')))
           await view.askPage('takeKeyboardBack', null, frameId)
       } catch {
         // It may have gone meanwhile.
       }
-    })
+    }
+    const untilBegun = (isThere: boolean) => (isThere ? this.#untilSeen() : this.untilNextIsSeen())
+    this.keyboard = new PageKeyboard(element, untilBegun, returnKeyboard)
     this.zoom = new PageZoom(element, view.getSettings(), (factor) => view.tellZoomed(factor))
     this.loads = this.#followLoads(element)
     this.acceptedCertificates = new AcceptedCertificates(element, () =>
@@ -248,7 +250,18 @@ export class PageEvents {
     const hasCome = await Promise.race([coming.promise, pause(nextWithinMs)])
     // The page before it has nothing to do with them.
     if (!hasCome) forgetKeptKeys()
-    else await Promise.race([this.#view.askPage('untilSeen').catch(() => {}), pause(seenWithinMs)])
+    else await this.#untilSeen()
+  }
+
+  /** Another page writes this one, and nothing is awaited. */
+  tellWritten(): void {
+    this.keyboard.follow(true)
+    this.#tellNext(true)
+  }
+
+  async #untilSeen(): Promise<void> {
+    await Promise.race([this.#view.askPage('untilSeen').catch(() => {}), pause(seenWithinMs)])
+    this.keyboard.hasBegun = true
   }
 
   changesToFirst(request: URLRequest): URLRequest | undefined {

@@ -28,6 +28,9 @@ let awaited: PageKeyboard | undefined
 export class PageKeyboard {
   readonly #element: PageElement
   #isHearing = false
+  /** Until its first page can be seen, the engine drops every key that comes there. */
+  hasBegun = false
+  readonly #untilBegun: (isThere: boolean) => Promise<unknown>
   #turn: Promise<unknown> | undefined
   /** The one in which the person was typing or pressing. */
   #usedFrame: PageFrame | undefined
@@ -40,8 +43,13 @@ export class PageKeyboard {
   #loss = Promise.withResolvers<void>()
 
   /** `returnTo` gives a frame of the page what it has lost, unless another one may be used, and is. */
-  constructor(element: PageElement, returnTo: (frame: PageFrame, mayBeUsed: boolean) => void) {
+  constructor(
+    element: PageElement,
+    untilBegun: (isThere: boolean) => Promise<unknown>,
+    returnTo: (frame: PageFrame, mayBeUsed: boolean) => void,
+  ) {
     this.#element = element
+    this.#untilBegun = untilBegun
     this.#returnTo = returnTo
     // The engine gives it to the main frame, whoever had it, unless a press brings it back. Layers that close over a page
     // call this as well.
@@ -67,13 +75,17 @@ export class PageKeyboard {
   }
 
   give(): void {
-    if (!this.#isHearing || this.#turn) {
+    if (this.#turn || (this.hasBegun && !this.#isHearing)) {
       this.#keep()
       return
     }
+    const turns: Promise<unknown>[] = []
+    if (!this.hasBegun) turns.push(this.#untilBegun(this.#isHearing))
     // Another page passes on what was typed there after the key that leads here.
-    if (latest && latest !== this && latest.#isHeld && latest.#element.isConnected) {
-      void this.giveAfter(latest.#untilLost())
+    if (latest && latest !== this && latest.#isHeld && latest.#element.isConnected)
+      turns.push(latest.#untilLost())
+    if (turns.length > 0) {
+      void this.giveAfter(Promise.all(turns))
       return
     }
     // A press on the window has taken it, and to the document the page still has it: focusing would do nothing.
@@ -134,15 +146,18 @@ export class PageKeyboard {
 
   #giveWaitedFor(): void {
     if (!this.#isHearing || awaited !== this || this.#turn) return
+    if (!this.hasBegun) {
+      this.give()
+      return
+    }
     awaited = undefined
     const { activeElement } = document
     // The engine may only now have brought it to the page that was left, which has lost it since.
     const isLate = latest !== undefined && activeElement === latest.#element && !latest.#isHeld
+    if (activeElement === document.body || isLate) this.#element.focus()
     // Who has taken it meanwhile goes on with it.
-    if (activeElement === document.body || isLate) {
-      this.#element.focus()
-      pressKeptKeys()
-    } else forgetKeptKeys()
+    if (document.activeElement === this.#element) pressKeptKeys()
+    else forgetKeptKeys()
   }
 
   #keep(): void {

@@ -153,7 +153,7 @@ export class VexlanWebViewController {
     window.attach(this.#element)
     this.#events.tellOpened()
     // The engine gives no key to a window whose first page is still awaited.
-    if (window.isBlank) this.#events.keyboard.follow(true)
+    if (window.isBlank) this.#events.tellWritten()
     else this.#element.addEventListener('loadabort', () => void this.#hearIfWritten(), { once: true })
     await callHost(pageViewCommands.release, { viewId: this.id })
   }
@@ -161,7 +161,7 @@ export class VexlanWebViewController {
   /** The page that has opened it may write something in place of what was awaited. */
   async #hearIfWritten(): Promise<void> {
     const isWritten = await this.evaluateJavascript('document.body?.hasChildNodes()').catch(() => false)
-    if (isWritten === true && this.getUrl() === undefined) this.#events.keyboard.follow(true)
+    if (isWritten === true && this.getUrl() === undefined) this.#events.tellWritten()
   }
 
   /** The back-forward list as the engine last told it. */
