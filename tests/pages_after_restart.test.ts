@@ -346,7 +346,7 @@ const longForm = `<title>long</title><input name="tick" type="checkbox"><input n
   <input name="one" type="radio" value="1" checked><input name="one" type="radio" value="2">
   <select><option>a</option><option>b</option></select><select multiple><option>c<option>d<option>e</select>
   <input type="number" value="1"><button>more</button><textarea id="mail"></textarea>
-  <input type="date"><div contenteditable>note</div><p contenteditable>has a <b>form</b></p>
+  <input type="date"><input id="day" readonly><div contenteditable>note</div><p contenteditable>has a <b>form</b></p>
   <script>
     onbeforeunload = (event) => event.preventDefault()
     // As a stepper does, and an editor that stands in a field's place.
@@ -355,6 +355,13 @@ const longForm = `<title>long</title><input name="tick" type="checkbox"><input n
       mail.hidden = true
       mail.value = '<b>' + count + '</b>'
     })
+    // As a calendar does, which takes a day only while it is open.
+    day.onmousedown = () => { day.readOnly = false }
+    day.oninput = () => { if (day.readOnly) day.value = '' }
+    day.onblur = () => {
+      day.dataset.taken = day.value
+      day.readOnly = true
+    }
   </script>`
 
 /** Everything that a person can change in it. */
@@ -365,6 +372,7 @@ function whatIsChosen(page: Page): Promise<unknown> {
     date: document.querySelector<HTMLInputElement>('[type=date]')?.value,
     count: document.querySelector<HTMLInputElement>('[type=number]')?.value,
     mail: document.querySelector('textarea')?.value,
+    day: document.querySelector<HTMLInputElement>('#day')?.dataset.taken,
     notes: [...document.querySelectorAll('[contenteditable]')].map((note) => note.innerHTML),
   }))
 }
@@ -419,6 +427,8 @@ test('after the end of all processes everything is where it was, and of what was
   await choosing.focus('select[multiple]')
   for (const key of ['ArrowDown', 'ArrowDown'] as const) await choosing.keyboard.press(key)
   await choosing.type('[type=date]', '03042025')
+  await choosing.click('#day')
+  await choosing.keyboard.type('4 March')
   for (let count = 1; count < 3; count++) await choosing.click('button')
   await choosing.click('div')
   await choosing.keyboard.press('End')

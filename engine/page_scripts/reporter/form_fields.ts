@@ -99,10 +99,15 @@ export function readOriginal(field: HTMLElement): string | undefined {
 /** Answers false while the field is not ready for it. */
 export function fillField(field: HTMLElement, { value, html }: Pick<FormField, 'value' | 'html'>): boolean {
   switch (kindOf(field)) {
-    case 'text':
+    case 'text': {
+      const isOpened = field.matches('[readonly], [role=combobox], [aria-haspopup]')
+      // Some calendars take a date only while they are open.
+      if (field.matches('[readonly]')) field.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
       ;(field as Field).value = value
       tellOfChange(field)
+      if (isOpened) leaveSoon(field)
       return true
+    }
     case 'tick': {
       const box = field as HTMLInputElement
       const isTicked = value === 'true'
@@ -123,6 +128,15 @@ export function fillField(field: HTMLElement, { value, html }: Pick<FormField, '
     default:
       return false
   }
+}
+
+/** Closes what has opened beside it, and what needs several fields takes them only then. */
+function leaveSoon(field: HTMLElement): void {
+  requestAnimationFrame(() => {
+    if (field === document.activeElement) return
+    field.dispatchEvent(new FocusEvent('blur'))
+    field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+  })
 }
 
 function choose(list: HTMLSelectElement, values: readonly string[]): boolean {

@@ -59,10 +59,11 @@ export class KnownFields {
   /** What kind of field a person sees, and what it is called there; its surroundings where it isn't called anything. */
   #looksOf(field: HTMLElement): string {
     this.#labels ??= new Map([...document.querySelectorAll('label')].map((label) => [label.htmlFor, label]))
+    const label = (field.id && this.#labels.get(field.id)) || field.closest('label')
     const told = ['aria-label', 'placeholder', 'data-placeholder'].map((name) => field.getAttribute(name))
-    const label = firstWords((field.id && this.#labels.get(field.id)) || field.closest('label'))
+    const called = [...told, firstWords(label)].filter(Boolean).join(' ')
     const { type = field.localName } = field as Partial<HTMLInputElement>
-    return cutText(`${type} ${told.find(Boolean) || label || surroundingsOf(field)}`, longest.name)
+    return cutText(`${type} ${called || surroundingsOf(field)}`, longest.name)
   }
 }
 
