@@ -54,6 +54,11 @@ export function withoutPdfViewer(url: string): string {
   return address?.kind === 'network' ? address.source : url
 }
 
+/** What a person reads and copies. It leads back to the document only when they open it themselves. */
+export function addressToRead(url: string): string {
+  return (url.startsWith(place) ? parsePdfViewerUrl(url)?.source : undefined) ?? url
+}
+
 const wantedMark = '#vexlan-document'
 
 /** The address of a document that a page has made itself, for whoever wants to read it rather than have its file. */

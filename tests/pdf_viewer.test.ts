@@ -795,6 +795,8 @@ test('a PDF of this computer opens however a person names it, and from no page',
   await pressKey(window, 'Control+l')
   await window.keyboard.type(`${save('Typed path')}\n`)
   await shows('Typed path')
+  await pressKey(window, 'Control+d')
+  await window.waitForSelector('::-p-text(Bookmark added)')
 
   const session = await window.createCDPSession()
   const drop = async (name: string, { x, y }: { x: number; y: number }, target: Page) => {

@@ -13,6 +13,8 @@ test('an address is shown in letters wherever it leads to the same page', () => 
     'https://a.test/a%E3%85%A4b': 'https://a.test/a%E3%85%A4b',
     // Looks like a Latin a.
     'https://xn--80ak6aa92e.com/': 'https://xn--80ak6aa92e.com/',
+    'vexlan://pdf-viewer/local?source=file%3A%2F%2F%2Fhome%2F%25E7%258C%25AB.pdf&title=a':
+      'file:///home/猫.pdf',
     'how to cook': 'how to cook',
   }
   const found = Object.keys(shown).map((address) => [address, readableAddress(address)])

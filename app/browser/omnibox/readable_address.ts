@@ -1,3 +1,4 @@
+import { addressToRead } from '../../../protocol/pdf_address.ts'
 import { readableHost } from './readable_host.ts'
 
 /** What is longer is data and no name of anything. */
@@ -10,7 +11,8 @@ const visible = /^[[\p{L}--\p{Default_Ignorable_Code_Point}]\p{M}\p{N}\p{P}[\p{S
  * An address with its letters in place of their codes. Whoever opens the readable one comes to the same page, and nothing
  * in it can't be seen or only looks like a part of an address.
  */
-export function readableAddress(address: string): string {
+export function readableAddress(given: string): string {
+  const address = addressToRead(given)
   if (address.length > longestAddress) return address
   const readable = readableText(address).replace(
     /^(https?:\/\/)([^/?#:@\\]+)(?=$|[/?#:])/i,

@@ -18,13 +18,13 @@ import { windowActions } from '../overview/chrome/MoreActions.tsx'
 import { pageIdentityOf } from '../pages/page_identity/observe_pages.ts'
 import { pinCoverOfPage } from '../pages/page_identity/page_cover.ts'
 import { findTab } from '../tabs/open_tabs.ts'
-import { type BrowserTabState, displayText, effectiveUrl } from '../tabs/tab_state.ts'
+import { addressToSave, type BrowserTabState, displayText } from '../tabs/tab_state.ts'
 import { activeTabProvider, activeWindowProvider } from '../workspace/workspace.ts'
 import { nameOnceTitled } from './name_once_titled.ts'
 
 const requestOf = (state: BrowserTabState): AddBookmarkRequest => ({
   title: displayText(state),
-  url: effectiveUrl(state),
+  url: addressToSave(state),
 })
 
 /** Saves the page in front, or removes it when it is saved. Pages of our own are never saved. */
@@ -54,14 +54,14 @@ export function saveActivePage(): Promise<unknown> {
 
 async function saveUnlessSaved(): Promise<void> {
   const state = store.get(activeTabProvider)
-  if (state && bookmarkByUrl(await loadBookmarks(), effectiveUrl(state)))
+  if (state && bookmarkByUrl(await loadBookmarks(), addressToSave(state)))
     showBrowserToast(BookmarkCheck, pair('此网页已在书签中', 'This page is already bookmarked'))
   else await toggleActivePageBookmark()
 }
 
 function keepCover(state: BrowserTabState, isPinned: boolean): Promise<void> {
   const tab = findTab(state.tab.id)
-  return pinCoverOfPage(effectiveUrl(state), { isPinned, cover: tab && pageIdentityOf(tab).cover })
+  return pinCoverOfPage(addressToSave(state), { isPinned, cover: tab && pageIdentityOf(tab).cover })
 }
 
 /** Each page once. */

@@ -7,15 +7,15 @@ import {
 } from '../bookmarks/bookmarks.ts'
 import { currentEntry } from '../tabs/navigation_history.ts'
 import { allOpenTabs } from '../tabs/open_tabs.ts'
-import { type BrowserTabState, effectiveUrl } from '../tabs/tab_state.ts'
+import { addressToSave, type BrowserTabState } from '../tabs/tab_state.ts'
 
 /** A page that was saved before it had a title is called by it later, unless the person has named it meanwhile. */
 export function nameOnceTitled({ url, title: savedAs }: AddBookmarkRequest): void {
-  const tab = allOpenTabs().find(({ state }) => effectiveUrl(state) === url)
+  const tab = allOpenTabs().find(({ state }) => addressToSave(state) === url)
   if (!tab || titleOf(tab.state)) return
   const follow = () => {
     const { state } = tab
-    if (effectiveUrl(state) !== url) return stop()
+    if (addressToSave(state) !== url) return stop()
     const title = titleOf(state)
     if (!title) return
     stop()

@@ -16,7 +16,7 @@ import { clearHistoryFromScreen } from '../history/history_commands.tsx'
 import { refreshHistory } from '../history/history_list.ts'
 import { onWindowCommand } from '../pages/window_keys/window_keys.ts'
 import { ownPages } from '../tabs/OwnPage.tsx'
-import { effectiveUrl } from '../tabs/tab_state.ts'
+import { addressToSave } from '../tabs/tab_state.ts'
 import { activeTabProvider } from '../workspace/workspace.ts'
 import { bookmarkAllTabs, saveActivePage, toggleActivePageBookmark } from './bookmark_tabs.ts'
 import { openBookmarksPage, openHistoryPage } from './open_saved_page.tsx'
@@ -68,11 +68,13 @@ function ClearBrowsingDataRow() {
 
 const isActivePageSaved = atom((get) => {
   const state = get(activeTabProvider)
-  return state !== undefined && bookmarkByUrl(get(browserBookmarkProvider), effectiveUrl(state)) !== undefined
+  return (
+    state !== undefined && bookmarkByUrl(get(browserBookmarkProvider), addressToSave(state)) !== undefined
+  )
 })
 const canSaveActivePage = atom((get) => {
   const state = get(activeTabProvider)
-  return state !== undefined && isBookmarkable(effectiveUrl(state))
+  return state !== undefined && isBookmarkable(addressToSave(state))
 })
 const menuTexts = () => currentTranslations().browser.menu
 

@@ -1,5 +1,5 @@
 import { cutText, longest } from '../../../protocol/page_lengths.ts'
-import { parsePdfViewerUrl, withoutPdfViewer } from '../../../protocol/pdf_address.ts'
+import { addressToRead, parsePdfViewerUrl, withoutPdfViewer } from '../../../protocol/pdf_address.ts'
 import type { BrowserTab } from '../../../protocol/workspace/tabs.ts'
 import { homeUrl, type InternalPageTarget, resolveInternalPage } from './internal_pages.ts'
 import { currentEntry, historyOf, type TabNavigationHistory } from './navigation_history.ts'
@@ -83,6 +83,11 @@ export function effectiveUrl({ history, url }: BrowserTabState): string {
   return withoutPdfViewer(currentEntry(history)?.url.trim() || url || homeUrl)
 }
 
+/** The same, for a bookmark: the file itself where a document lies on this computer. */
+export function addressToSave(state: BrowserTabState): string {
+  return addressToRead(effectiveUrl(state))
+}
+
 /** The address of what is seen now, or will be in a moment. */
 export function shownUrl(state: BrowserTabState): string {
   return withoutPdfViewer(surfaceUrl(state))
@@ -108,10 +113,7 @@ export function isAsleep(state: BrowserTabState): boolean {
 
 /** What the address field shows. */
 export function addressText(state: BrowserTabState): string {
-  if (isHomeContent(state)) return ''
-  const url = surfaceUrl(state)
-  const document = pageOf(state) === 'pdfViewer' ? parsePdfViewerUrl(url) : undefined
-  return (document?.source ?? url).trim()
+  return isHomeContent(state) ? '' : addressToRead(surfaceUrl(state)).trim()
 }
 
 /** What the tab's page calls itself; empty as long as it has said nothing. */
