@@ -87,6 +87,8 @@ const windowKeysMethod = channel('window_keys')
 export const windowKeys = {
   /** From now on the reserved keys come to the host before any page has them, also before one that hangs. */
   reserve: windowKeysMethod('reserve'),
+  /** The same for the other keys, while a list of a page is open. */
+  takeKeysOfList: windowKeysMethod('takeKeysOfList', { takes: bool }),
   /** From the host to the window: the command of a key that the window has not seen. */
   onCommand: windowKeysMethod('onCommand', { takes: text }),
   /** Gives our window its own size again, and answers how much larger or smaller it was. */

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
+import { extensionId, listExtensionId } from '../host/reserved_keys/key_extension.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
@@ -169,7 +170,7 @@ test('whoever has pressed a button on a film still has the keys of the browser',
   }, site.url('/'))
 })
 
-test('while a list of the page is open, the key that closes the tab leaves the window', async (t) => {
+test('while a list of the page is open, the browser has its keys, and the one that closes the tab leaves the window', async (t) => {
   const site = await startTestSite(t, { '/': 'page', '/list': '<select><option>one<option>two</select>' })
   await shared.load(site.url('/'))
   await openTab(site.url('/list'))
@@ -177,8 +178,15 @@ test('while a list of the page is open, the key that closes the tab leaves the w
   await drawn(page)
   await page.click('select')
   await eventually(() => page.$('select:open').then(Boolean), true)
+  const keys = await shared.browser.chromium.waitForTarget((target) => target.url().includes(extensionId))
+  const hasKeysOfList = async () =>
+    (await keys.worker())?.evaluate(
+      `chrome.management.get('${listExtensionId}').then(({ enabled }) => enabled, () => false)`,
+    )
+  await eventually(hasKeysOfList, true)
   await pressUnheard('Control+F4')
   await shared.run((url) => testTabs.until(() => !testTabs.summary().join().includes(url)), site.url('/list'))
+  await eventually(hasKeysOfList, false)
 })
 
 test('a window that is closed takes no tab away, whatever has the keyboard', async (t) => {

@@ -4,7 +4,16 @@ import type { Browser, Target } from 'puppeteer-core'
 import { windowKeys } from '../../protocol/host_channels.ts'
 import { isRepeated, type WindowCommand } from '../../protocol/window_keys.ts'
 import type { Channels } from '../channels.ts'
-import { extensionFiles, extensionId, extensionKeys, inTools, pressedBinding } from './key_extension.ts'
+import {
+  extensionFiles,
+  extensionId,
+  extensionKeys,
+  inTools,
+  listExtensionFiles,
+  listExtensionId,
+  listKeys,
+  pressedBinding,
+} from './key_extension.ts'
 
 /** Two presses of a person's are never so close; a key that is held down gives more than that. */
 const heldMs = 80
@@ -22,7 +31,7 @@ export function serveReservedKeys(channels: Channels, engine: Browser, folder: s
       if (command === 'closeTab') closeToolsInFront(engine).catch(() => {})
       return
     }
-    const command = extensionKeys.get(key) as WindowCommand
+    const command = (extensionKeys.get(key) ?? listKeys.get(key)) as WindowCommand
     const atMs = performance.now()
     const isHeld = last.key === key && atMs - last.atMs < heldMs
     last = { key, atMs }
@@ -33,26 +42,46 @@ export function serveReservedKeys(channels: Channels, engine: Browser, folder: s
     loading ??= loadExtension(engine, folder, press)
     return loading
   })
+  let switching: Promise<unknown> = Promise.resolve()
+  let isLoaded = false
+  channels.serve(windowKeys.takeKeysOfList, (isOpen) => {
+    switching = switching
+      .then(async () => {
+        if (!isLoaded) await load(engine, `${folder}_of_lists`, listExtensionFiles)
+        isLoaded = true
+        const worker = engine.targets().find((target) => isWorkerOf(extensionId, target))
+        // One that was switched off stays so in the next start.
+        await (await worker?.worker())?.evaluate(
+          `chrome.management.setEnabled('${listExtensionId}', ${isOpen})`,
+        )
+      })
+      .catch(() => {})
+  })
 }
 
 async function loadExtension(engine: Browser, folder: string, press: (key: string) => void): Promise<void> {
-  mkdirSync(folder, { recursive: true })
-  for (const [name, content] of Object.entries(extensionFiles)) writeFileSync(join(folder, name), content)
-  const isItsWorker = (target: Target) =>
-    target.type() === 'service_worker' && new URL(target.url()).host === extensionId
   engine.on('targetcreated', (target) => {
-    if (isItsWorker(target)) listen(target, press).catch(() => {})
+    if (isWorkerOf(extensionId, target) || isWorkerOf(listExtensionId, target))
+      listen(target, press).catch(() => {})
   })
-  const load = async () => {
-    const session = await engine.target().createCDPSession()
-    await session.send('Extensions.loadUnpacked', { path: folder })
-    await session.detach()
-  }
-  await load()
+  await load(engine, folder, extensionFiles)
   // It ends with its process alone, and the engine starts neither again.
   engine.on('targetdestroyed', (target) => {
-    if (isItsWorker(target)) setTimeout(() => load().catch(() => {}), restartAfterMs).unref()
+    if (!isWorkerOf(extensionId, target)) return
+    setTimeout(() => load(engine, folder, extensionFiles).catch(() => {}), restartAfterMs).unref()
   })
+}
+
+async function load(engine: Browser, folder: string, files: Readonly<Record<string, string>>): Promise<void> {
+  mkdirSync(folder, { recursive: true })
+  for (const [name, content] of Object.entries(files)) writeFileSync(join(folder, name), content)
+  const session = await engine.target().createCDPSession()
+  await session.send('Extensions.loadUnpacked', { path: folder })
+  await session.detach()
+}
+
+function isWorkerOf(extension: string, target: Target): boolean {
+  return target.type() === 'service_worker' && URL.parse(target.url())?.host === extension
 }
 
 /** As long as somebody listens, the engine lets the worker live. */

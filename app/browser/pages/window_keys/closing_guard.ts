@@ -1,5 +1,5 @@
-import { closingWindow } from '../../../../protocol/host_channels.ts'
-import { callHost, serveHost } from '../../../platform/host_channels.ts'
+import { closingWindow, windowKeys } from '../../../../protocol/host_channels.ts'
+import { callHost, serveHost, tellHost } from '../../../platform/host_channels.ts'
 import { within } from '../../../platform/time_limit.ts'
 import { logError } from '../../../telemetry/app_logger.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
@@ -17,19 +17,24 @@ let mayBeKey = false
 /** Whoever closes a tab by a key lets go of it sooner. */
 const heldMs = 1000
 
-addTabPageService(() => ({
+addTabPageService((tab) => ({
   onWebViewCreated(view) {
     view.onPageMessage('keepsKeys', () => void pagesThatKeepKeys.add(view))
-    view.onPageMessage('listOpen', (isOpen) => {
-      if (isOpen) pagesWithOpenList.add(view)
-      else pagesWithOpenList.delete(view)
-    })
+    view.onPageMessage('listOpen', (isOpen) => noteList(view, isOpen === true))
+    tab.pageLifetime.addEventListener('abort', () => noteList(view, false))
   },
   onPageCommitVisible(view) {
     pagesThatKeepKeys.delete(view)
-    pagesWithOpenList.delete(view)
+    noteList(view, false)
   },
 }))
+
+function noteList(view: VexlanWebViewController, isOpen: boolean): void {
+  if (isOpen === pagesWithOpenList.has(view)) return
+  if (isOpen) pagesWithOpenList.add(view)
+  else pagesWithOpenList.delete(view)
+  tellHost(windowKeys.takeKeysOfList, isOpen)
+}
 
 // Pages take a moment to say whether they hold something unsaved, our own changes to be stored, and the host to find out
 // whether it was the person. This event waits for nobody.
