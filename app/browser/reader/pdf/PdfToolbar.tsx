@@ -117,9 +117,15 @@ export function PdfToolbar({ document, motion, isSidebarOpen, onSidebarToggled }
 }
 
 function highlight({ marks }: PdfView): void {
-  if (marks.canAdd) void marks.add()
+  const { obstacle } = marks
+  if (!obstacle) void marks.add()
   else
-    showBrowserToast(Highlighter, pair('请先选择要突出显示的文字。', 'Select the text to highlight first.'))
+    showBrowserToast(
+      Highlighter,
+      obstacle === 'tooLong'
+        ? pair('所选文字太长，请分段突出显示。', 'This is too long to highlight at once. Select less of it.')
+        : pair('请先选择要突出显示的文字。', 'Select the text to highlight first.'),
+    )
 }
 
 interface PageFieldProps {

@@ -19,5 +19,5 @@ export function markEntries({ marks }: PdfView, press: MouseEvent): readonly Men
     icon: Eraser,
     onSelected: () => marks.remove(found),
   }
-  return [...(marks.canAdd ? [add] : []), ...(found.length > 0 ? [remove] : [])]
+  return [...(marks.obstacle ? [] : [add]), ...(found.length > 0 ? [remove] : [])]
 }

@@ -44,11 +44,12 @@ export class PdfMarks {
     return this.#options.container.contains(place as Node)
   }
 
-  /** Whether all that is selected can be highlighted: where its lines lie is known only of pages around the place in sight. */
-  get canAdd(): boolean {
+  /** Why nothing can be highlighted now. Where lines lie is known only of the pages around the place in sight. */
+  get obstacle(): 'nothingSelected' | 'tooLong' | undefined {
     const { selection, layers } = this.#options
     const pages = pagesOf(selection.current)
-    return pages.length > 0 && pages.every((page) => layers.piecesOf(page))
+    if (pages.length === 0) return 'nothingSelected'
+    return pages.every((page) => layers.piecesOf(page)) ? undefined : 'tooLong'
   }
 
   async add(): Promise<void> {
