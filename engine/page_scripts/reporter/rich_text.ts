@@ -111,9 +111,17 @@ export function enterRichText(editor: HTMLElement, given: RichText): void {
     if (!selection) return
     const giveBack = borrowKeyboard(editor)
     await selectAll(editor, selection)
-    // Such an editor writes on where the old text began, and puts a paragraph of its own below that.
-    const isBelow = editor.matches('[data-slate-editor]') && !selection.isCollapsed
-    const html = isBelow ? given.html.replace(/^<(p|h\d)\b[^>]*>(.*?)<\/\1>/s, '$2') : given.html
+    // Such an editor writes on in the kind of line where the old text began.
+    if (editor.matches('[id^=w-e-textarea]') && !selection.isCollapsed) {
+      tellOfInput(editor, selection, 'deleteByCut')
+      await undefined
+      // It still points at what has gone.
+      selection.removeAllRanges()
+    }
+    // Such an editor takes a wide margin for an empty line.
+    const html = editor.matches('.ql-editor')
+      ? given.html.replace(/<[ou]l\b/g, '$& style="margin:0"')
+      : given.html
     pasteInto(editor, selection, { ...given, html })
     await undefined
     giveBack()
@@ -189,12 +197,22 @@ function pasteInto(editor: HTMLElement, selection: Selection, { text, html }: Ri
   }
   const init = { bubbles: true, cancelable: true, composed: true }
   if (!editor.dispatchEvent(new ClipboardEvent(type, { ...init, clipboardData: dataTransfer }))) return
-  const targetRanges = selection.rangeCount > 0 ? [new StaticRange(selection.getRangeAt(0))] : []
-  const input = { ...init, inputType, dataTransfer, targetRanges }
-  if (!editor.dispatchEvent(new InputEvent('beforeinput', input))) return
+  if (!tellOfInput(editor, selection, inputType, dataTransfer)) return
   const { ownerDocument: page } = editor
   if (html === '') page.execCommand('delete')
   else if (!insertHtml(page, html)) page.execCommand('insertText', false, text)
+}
+
+/** Answers whether the engine is to do it. */
+function tellOfInput(
+  editor: HTMLElement,
+  selection: Selection,
+  inputType: string,
+  dataTransfer: DataTransfer | null = null,
+): boolean {
+  const targetRanges = selection.rangeCount > 0 ? [new StaticRange(selection.getRangeAt(0))] : []
+  const init = { bubbles: true, cancelable: true, composed: true, inputType, dataTransfer, targetRanges }
+  return editor.dispatchEvent(new InputEvent('beforeinput', init))
 }
 
 function insertHtml(page: Document, html: string): boolean {
