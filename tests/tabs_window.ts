@@ -1,3 +1,4 @@
+import { presentationProvider } from '../app/browser/reader/presentation/presentation.ts'
 import { allOpenTabs, findTab } from '../app/browser/tabs/open_tabs.ts'
 import { addressText, displayText, effectiveUrl } from '../app/browser/tabs/tab_state.ts'
 import { startWorkspace } from '../app/browser/workspace/start_workspace.ts'
@@ -68,6 +69,8 @@ incomingUrls.listen()
 await nativeCoreService.ensureInitialized()
 await startWorkspace(Promise.resolve())
 store.sub(workspace.workspaceGraphProvider, placeActiveTab)
+// As the bars of the real window do. Else what was read of it once stays, and keeps its page.
+store.sub(presentationProvider, () => {})
 // It gets its size only after its start.
 addEventListener('resize', placeActiveTab)
 placeActiveTab()
