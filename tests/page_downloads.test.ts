@@ -74,7 +74,7 @@ test('whatever a page gives arrives with the one request that it has made, also 
   for (const [button, [expected, content]] of Object.entries(offered)) {
     await page.load(site.url('/'))
     const web = await page.web(site.url('/'))
-    await page.run(({ view }) => view.focus())
+    await page.focus()
     await web.click(button)
     const [request] = (await page.event('onDownloadStartRequest')) as [DownloadStartRequest]
     assert.equal(request.userAgent, await web.evaluate(() => navigator.userAgent))

@@ -88,7 +88,7 @@ test('a page that is moved, scaled, clipped and hidden plays on and keeps what w
   const page = await window.open()
   await page.load(site.url('/'))
   const web = await page.web(site.url('/'))
-  await page.run(({ view }) => view.focus())
+  await page.focus()
   await web.type('input', 'half a sen')
   for (let round = 0; round < 5; round++) {
     await page.run(({ view }) => {
@@ -105,7 +105,7 @@ test('a page that is moved, scaled, clipped and hidden plays on and keeps what w
     })
     await playsOn(web)
   }
-  await page.run(({ view }) => view.focus())
+  await page.focus()
   await web.type('input', 'tence')
   assert.deepEqual([await web.$eval('input', (input) => input.value), playing.loads], ['half a sentence', 1])
 })

@@ -59,7 +59,7 @@ test('a page learns its place only when the person allows it, and may fill the c
     answers.onGeolocationPermissionsShowPrompt = (_, origin) => ({ allow: true, origin, retain: false })
   })
   assert.equal(await web.evaluate('locate()'), 52)
-  await page.run(({ view }) => view.focus())
+  await page.focus()
   await web.click('button')
   await page.event('onTitleChanged', 'copied')
 })

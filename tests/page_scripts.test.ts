@@ -85,7 +85,7 @@ test('what a person does in any frame is reported; what the page makes up or a p
   await web.mouse.wheel({ deltaY: 50 })
   await page.until('scroll', { x: 0, y: 50 })
 
-  await page.run(({ view }) => view.focus())
+  await page.focus()
   await web.type('input', 'secret')
   await web.keyboard.down('Control')
   await web.keyboard.press('b')
@@ -125,7 +125,7 @@ test('a page is told to be worked in by what a person does there, not by scrolli
     const url = site.url(`/?${index}`)
     await page.load(url)
     const web = await page.web(url)
-    await page.run(({ view }) => view.focus())
+    await page.focus()
     for (const key of ['ArrowDown', ' ', 'Tab', 'PageUp'] as const) await web.keyboard.press(key)
     await web.click('a')
     await web.click('span', { count: 2 })
@@ -259,7 +259,7 @@ test('where a page may run no scripts, ours do all the same: keys for the window
     const page = await ScriptedPage.open()
     await page.load(site.url(path))
     const web = await page.web(site.url(path))
-    await page.run(({ view }) => view.focus())
+    await page.focus()
     await web.mouse.click(40, 40)
     await web.keyboard.press('F5')
     const said = await page.until('windowKey', 'reload')
@@ -337,7 +337,7 @@ test('what a page suggests for a text field can be chosen by key and by mouse', 
       document.querySelector('input')?.value,
       (globalThis as unknown as { heard: string[] }).heard,
     ])
-  await page.run(({ view }) => view.focus())
+  await page.focus()
   await web.type('input', 'ber')
   for (const key of ['ArrowDown', 'ArrowDown', 'Enter'] as const) await web.keyboard.press(key)
   assert.deepEqual(await state(), ['Bern', ['change']])
@@ -375,7 +375,7 @@ test('what was entered and not sent counts for the whole page', async (t) => {
   await page.load(site.url('/'))
   const web = await page.web(site.url('/'))
   assert.equal(await hasEdits(), false)
-  await page.run(({ view }) => view.focus())
+  await page.focus()
   await web.type('[name=q]', 'half a sen')
   await web.frames()[1]?.type('input', 'inside')
   await eventually(hasEdits, true)
@@ -407,7 +407,7 @@ test('a new copy of a document gets its texts and places back, also those that c
   const page = await ScriptedPage.open()
   await page.load(site.url('/'))
   const web = await page.web(site.url('/'))
-  await page.run(({ view }) => view.focus())
+  await page.focus()
   await web.type('[name=p]', 'hunter2')
   await web.type('[name=q]', 'half a sen')
   await web.type('textarea', 'two\nlines')
@@ -448,7 +448,7 @@ test('a new copy of a document gets its texts and places back, also those that c
 
   // Who has gone on by themselves stays where they are, and still gets the texts.
   const askedFor = await openCopy(site.url('/asked-for'))
-  await askedFor.copy.run(({ view }) => view.focus())
+  await askedFor.copy.focus()
   await (await askedFor.copy.web(site.url('/asked-for'))).keyboard.press('Shift')
   await eventually(askedFor.shown, [0, 0, 'half a sen', '', 'two\nlines'])
 

@@ -61,6 +61,14 @@ export class TestPage {
     await this.event('onLoadStop', url)
   }
 
+  /** Resolves when the page hears keys: it gets them with its first frame. */
+  focus(): Promise<void> {
+    return this.run(async ({ view }) => {
+      view.focus()
+      while (!view.hasKeyboard) await new Promise(requestAnimationFrame)
+    })
+  }
+
   /** Waits for an event, takes it from the record and gives its details. */
   async event(name: keyof WebViewEvents, firstDetail?: unknown): Promise<readonly unknown[]> {
     return this.run(
