@@ -421,6 +421,11 @@ test('a new copy of a document gets its texts and places back, also those that c
     }
   })
   await web.click('#copy')
+  // As pages do that draw a form anew with each choice.
+  await web.evaluate(() => {
+    const field = document.querySelector('input')
+    field?.replaceWith(field.cloneNode())
+  })
   await web.evaluate(() => {
     scrollTo(0, 1200)
     document.querySelector('div')?.scrollTo(0, 70)

@@ -122,10 +122,23 @@ export function noteSetForPerson(fields: readonly (readonly [HTMLElement, string
   if (others.length > 0) tell()
 }
 
+/** Some pages draw a form anew with each choice, with all that stands in it. */
+function followRedrawn(): void {
+  const gone = [...originals].filter(([field]) => !field.isConnected)
+  const present = new KnownFields(gone.length > 0 ? allFields() : [])
+  for (const [field, original] of gone) {
+    originals.delete(field)
+    const next = isSecret(field) ? undefined : present.successorOf(field)
+    if (!next || originals.has(next) || contentOf(next) !== contentOf(field)) continue
+    originals.set(next, original)
+    if (setByPage.has(field)) setByPage.add(next)
+  }
+}
+
 function hasPendingEdits(): boolean {
+  followRedrawn()
   for (const [field, original] of originals) {
-    if (!field.isConnected) originals.delete(field)
-    else if (original === undefined || contentOf(field) !== original || isStillComing(field)) return true
+    if (original === undefined || contentOf(field) !== original || isStillComing(field)) return true
   }
   return false
 }

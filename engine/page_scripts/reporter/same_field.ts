@@ -27,8 +27,7 @@ export class KnownFields {
     const names = namesOf(field)
     const [looks, row] = [this.#looksOf(field), rowOf(field)]
     const place = this.#alikeIn(names, looks, row).indexOf(field)
-    const isNamed = names.name !== '' || names.id !== ''
-    return { ...names, looks, row, place, isOnly: isNamed && this.#namedLike(names).length === 1 }
+    return { ...names, looks, row, place, isOnly: isNamed(names) && this.#namedLike(names).length === 1 }
   }
 
   /** None where it isn't there, or not yet: in another, its text would say something else. */
@@ -41,6 +40,13 @@ export class KnownFields {
     // What it is called may change with the page's language, or with what stands in it.
     if (first && others.length === 0 && isOnly) return rowOf(first) === row ? first : undefined
     return this.#alikeIn(names, looks, row)[place]
+  }
+
+  /** In its place, where the page has drawn a form anew. */
+  successorOf(field: HTMLElement): HTMLElement | undefined {
+    const names = namesOf(field)
+    const [next, ...others] = this.#namedLike(names)
+    return isNamed(names) && others.length === 0 ? next : undefined
   }
 
   #namedLike(names: Names): readonly HTMLElement[] {
@@ -68,6 +74,8 @@ export class KnownFields {
 }
 
 const keyOf = ({ kind, name, id, option }: Names) => JSON.stringify([kind, name, id, option])
+
+const isNamed = ({ name, id }: Names) => name !== '' || id !== ''
 
 function namesOf(field: HTMLElement): Names {
   const kind = kindOf(field)
