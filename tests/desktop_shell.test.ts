@@ -300,6 +300,27 @@ test('a tab group is created and renamed in the side bar, and is there after a r
   await second.window.waitForSelector(`${group} ::-p-text(Travels)`)
 })
 
+test('a window goes with its last tab, or whole at a key, which asks about several tabs', async (t) => {
+  const { window } = await sharedBrowser(t)
+  const windows = () =>
+    window.$$eval('[data-testid^="sidebar-default-window-"] > button', (rows) =>
+      rows.map(({ textContent }) => textContent),
+    )
+  for (const keys of ['Control+w', 'Control+Shift+W']) {
+    await pressKey(window, 'Control+n')
+    await eventually(windows, ['1 Tab', '1 Tab'])
+    await pressKey(window, keys)
+    await eventually(windows, ['1 Tab'])
+  }
+  await pressKey(window, 'Control+n')
+  await eventually(windows, ['1 Tab', '1 Tab'])
+  await pressKey(window, 'Control+t')
+  await eventually(windows, ['1 Tab', '2 Tabs'])
+  await pressKey(window, 'Control+Shift+W')
+  await press(window, '[data-testid="window-close-confirm"]')
+  await eventually(windows, ['1 Tab'])
+})
+
 test('a page that comes behind another one is laid out as it will be seen', async (t) => {
   const site = await startTestSite(t, {
     '/': '<a href="/behind">behind</a>',

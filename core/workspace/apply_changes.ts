@@ -2,7 +2,14 @@ import { rowId, tabRow, tabsOf, windowRow } from './rows.ts'
 import { nameOfPage, readShownPage } from './shown_page.ts'
 import { isPrivate, type WorkspaceStores } from './stores.ts'
 import { closeTab, createTab, moveTabs as place } from './tabs.ts'
-import { closeWindow, createWindow, currentWindowId, focusTab, renameWindow } from './windows.ts'
+import {
+  closeWindow,
+  createWindow,
+  currentWindowId,
+  focusTab,
+  removeEmptyWindows,
+  renameWindow,
+} from './windows.ts'
 
 /** `window`: a number, or the name of a window that an earlier change has made. */
 export type TabChange =
@@ -47,6 +54,7 @@ export function applyTabChanges(
   { bringsToFront }: { readonly bringsToFront: boolean },
 ): AppliedTabChange[] {
   const made = new Map<string, number>()
+  const left: number[] = []
   const windowOf = (name: string) => made.get(name) ?? ordinaryWindow(stores, name)
   const nameOfWindow = (id: number) => windowRow(stores, id).name
   const nameOfTab = (id: number) => nameOfPage(readShownPage(stores, String(id)))
@@ -61,6 +69,7 @@ export function applyTabChanges(
       case 'close': {
         const id = ordinaryTab(stores, change.tab)
         const name = nameOfTab(id)
+        left.push(tabRow(stores, id).window_id)
         closeTab(stores, id)
         return { change, name, told: `Closed tab ${id}` }
       }
@@ -74,6 +83,7 @@ export function applyTabChanges(
         const id = ordinaryTab(stores, change.tab)
         const { window_id: oldWindowId } = tabRow(stores, id)
         const from = nameOfWindow(oldWindowId)
+        left.push(oldWindowId)
         const windowId = windowOf(change.window)
         const isInFront =
           currentWindowId(stores) === oldWindowId && windowRow(stores, oldWindowId).active_tab_id === id
@@ -101,7 +111,11 @@ export function applyTabChanges(
       }
     }
   }
-  return stores.transaction(() => changes.map(apply))
+  return stores.transaction(() => {
+    const applied = changes.map(apply)
+    removeEmptyWindows(stores, left)
+    return applied
+  })
 }
 
 /** The private ones are not there for anybody but the person. */

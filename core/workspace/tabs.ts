@@ -4,6 +4,7 @@ import { fail } from '../runtime/answers.ts'
 import { commitNavigation } from './navigation.ts'
 import { entryRow, type TabRow, tabRow, tabsOf, windowRow } from './rows.ts'
 import { isPrivate, type WorkspaceStores } from './stores.ts'
+import { currentWindowId, focusTab } from './windows.ts'
 
 interface NewTab {
   readonly url?: string | undefined
@@ -92,6 +93,8 @@ export function moveTabs(
 ): void {
   if (windowId !== undefined) windowRow(stores, windowId)
   const tabs = tabIds.map((id) => tabRow(stores, id))
+  const front = currentWindowId(stores)
+  const shown = front === undefined ? null : windowRow(stores, front).active_tab_id
   for (const [target, arriving] of Map.groupBy(tabs, (tab) => windowId ?? tab.window_id)) {
     // A private tab would leave its traces in the database, and an ordinary one would lose its own.
     if (arriving.some(({ id }) => isPrivate(id) !== isPrivate(target))) {
@@ -104,6 +107,9 @@ export function moveTabs(
     }
     placeTabs(stores, target, ids, index)
   }
+  // Whoever moves the last tab away goes on with it.
+  const isLeft = front !== undefined && tabsOf(stores, front).length === 0
+  if (isLeft && shown !== null && tabIds.includes(shown)) focusTab(stores, shown)
 }
 
 /**

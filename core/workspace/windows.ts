@@ -61,8 +61,27 @@ export function closeWindow(stores: WorkspaceStores, id: number): void {
   windowRow(stores, id)
   const wasInFront = currentWindowId(stores) === id
   stores.of(id).run('DELETE FROM browser_window WHERE id = ?', id)
-  const next = stores.ordinary.get<{ id: number }>(
-    "SELECT id FROM browser_window WHERE type = 'normal' ORDER BY focus_order DESC, id LIMIT 1",
+  const next = nextInFront(stores)
+  if (wasInFront && next !== undefined) focusWindow(stores, next)
+}
+
+/** One with tabs, if there is any. */
+function nextInFront(stores: WorkspaceStores): number | undefined {
+  return stores.ordinary.get<{ id: number }>(
+    `SELECT id FROM browser_window WHERE type = 'normal'
+      ORDER BY active_tab_id IS NULL, name <> '', focus_order DESC, id LIMIT 1`,
+  )?.id
+}
+
+/**
+ * Those of the given windows, or else of all, that nobody misses: ordinary ones without tabs. Somebody may want to fill
+ * one with a name again, and one window stays in any case.
+ */
+export function removeEmptyWindows(stores: WorkspaceStores, ids?: readonly number[]): void {
+  const kept = nextInFront(stores)
+  const empty = stores.ordinary.all<{ id: number }>(
+    `SELECT id FROM browser_window WHERE type = 'normal' AND name = ''
+      AND NOT EXISTS (SELECT 1 FROM tab WHERE window_id = browser_window.id)`,
   )
-  if (wasInFront && next) focusWindow(stores, next.id)
+  for (const { id } of empty) if (id !== kept && (ids?.includes(id) ?? true)) closeWindow(stores, id)
 }

@@ -35,7 +35,15 @@ import {
   storeThumbnail,
   thumbnailMeta,
 } from './thumbnails.ts'
-import { closeWindow, createWindow, focusTab, focusWindow, privateWindowId, renameWindow } from './windows.ts'
+import {
+  closeWindow,
+  createWindow,
+  focusTab,
+  focusWindow,
+  privateWindowId,
+  removeEmptyWindows,
+  renameWindow,
+} from './windows.ts'
 
 export type WorkspaceAnswer = <O extends AnyOperation>(
   operation: O,
@@ -118,6 +126,9 @@ export function answerWorkspace(core: Core): void {
     closeAllTabs(stores, rowOf(window))
     core.sites.forgetSoon()
   })
+  answer(recordCalls.removeEmptyWindows, ({ windowId }) =>
+    removeEmptyWindows(stores, windowId === undefined ? undefined : [rowId(windowId)]),
+  )
 
   answerBoth(
     calls.loadBrowserTab,

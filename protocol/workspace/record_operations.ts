@@ -64,6 +64,11 @@ export const duplicateTab = operation(1016, 'duplicateTab', {
   gives: BrowserTab,
   fails: BrowserError,
 })
+/** Of the one window, or else of all, those without tabs that nobody misses. */
+export const removeEmptyWindows = operation(1017, 'removeEmptyWindows', {
+  takes: { windowId: optional(text) },
+  fails: BrowserError,
+})
 
 const thumbnailMeta = optional(PersistentThumbnailMeta)
 export const persistThumbnail = withRecord(1012, calls.persistThumbnail, thumbnailMeta)

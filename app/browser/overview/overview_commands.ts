@@ -12,6 +12,7 @@ import {
   browserWindowProvider,
   closeAllTabs,
   closeOtherTabs,
+  closeWholeWindow,
   createTabGroup,
   sayFailure,
   windowOfTab,
@@ -48,6 +49,14 @@ export async function closeAllFromScreen(windowId: string): Promise<boolean> {
   const title = pair(`关闭全部 ${count} 个标签页？`, `Close all ${count} tabs?`)
   const isMeant = count < 2 || (await mayCloseMany(title, 'tab-close-all'))
   return isMeant && sayFailure(closeWithCards((leave) => closeAllTabs(windowId, leave)))
+}
+
+/** With its name, if it has one. */
+export async function closeWindowFromScreen(windowId: string): Promise<boolean> {
+  const count = store.get(browserWindowProvider(windowId))?.tabIds.length ?? 0
+  const title = pair(`关闭此窗口和其中的 ${count} 个标签页？`, `Close this window and its ${count} tabs?`)
+  const isMeant = count < 2 || (await mayCloseMany(title, 'window-close'))
+  return isMeant && sayFailure(closeWholeWindow(windowId))
 }
 
 /** Closed tabs don't come back. */

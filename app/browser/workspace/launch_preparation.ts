@@ -49,6 +49,8 @@ export class WorkspaceLaunchPreparer {
     launch: WorkspaceLaunch,
     options?: PreparationOptions,
   ): Promise<OperationResult<WorkspaceGraphSnapshot>> {
+    // Whoever has closed all its tabs before doesn't expect a window again.
+    if (options) void windowServiceClient.removeEmptyWindows()
     try {
       const workspace = await ensureWindows(await readWorkspace(options))
       const isChanged = options?.isCalm

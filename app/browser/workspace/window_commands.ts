@@ -6,7 +6,7 @@ import { glassModalStack } from '../../design/overlays/overlay_stack.ts'
 import { canOpenLink } from '../../platform/link_checks.ts'
 import { homeUrl } from '../tabs/internal_pages.ts'
 import { type CommandResult, noPage, refused, skipped } from './command_result.ts'
-import { awaitsTabs, leaveEmptiedWindow } from './tab_commands.ts'
+import { awaitsTabs, leaveEmptiedWindow, removeIfLeft } from './tab_commands.ts'
 import { mayClose } from './unsaved_pages.ts'
 import { type WorkspaceWindow, windowById, windowOfTab } from './workspace_graph.ts'
 import { restoreWorkspace, select, shownWorkspace, wakeTab } from './workspace_state.ts'
@@ -57,6 +57,7 @@ async function fillWindow(
     return refused('workspace.createUnselectedWindow', 'The tab cannot move to this browsing context')
   }
   const moved = await tabServiceClient.moveTabs([moveTabId], { targetWindowId: window.id })
+  await removeIfLeft(source.id)
   return moved.outcome === 'success' ? { ...moved, value: created } : moved
 }
 
@@ -81,8 +82,19 @@ export async function closeWindow(windowId: string): Promise<CommandResult<void>
 }
 
 /**
- * The window stays, behind one that has tabs. `prepare` may take its time, to show the tabs going; a window whose tabs have changed meanwhile
- * is left alone.
+ * As a person closes it: with all its tabs. The only ordinary window stays for new ones, and so does the one in which
+ * assistants work.
+ */
+export function closeWholeWindow(windowId: string): Promise<CommandResult<void>> {
+  const { windows } = shownWorkspace()
+  const isNeeded = !windows.some(({ id, type }) => id !== windowId && type === 'normal')
+  const isOfAgents = windowById(shownWorkspace(), windowId)?.type === 'agent'
+  return isNeeded || isOfAgents ? closeAllTabs(windowId) : closeWindow(windowId)
+}
+
+/**
+ * A window with a name stays, behind one that has tabs. `prepare` may take its time, to show the tabs going; a window
+ * whose tabs have changed meanwhile is left alone.
  */
 export async function closeAllTabs(
   windowId: string,
@@ -94,7 +106,11 @@ export async function closeAllTabs(
   const isSame =
     !awaitsTabs(windowId) && windowById(shownWorkspace(), windowId)?.tabIds.join() === tabIds.join()
   if (!isSame) return skipped
-  const closed = await changeWindow(windowId, () => windowServiceClient.closeAllTabs(windowId))
+  const closed = await changeWindow(windowId, async () => {
+    const closed = await windowServiceClient.closeAllTabs(windowId)
+    await removeIfLeft(windowId)
+    return closed
+  })
   await leaveEmptiedWindow(windowId)
   return closed
 }

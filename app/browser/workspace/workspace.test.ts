@@ -21,7 +21,7 @@ import {
   type NewTab,
   openTab,
 } from './tab_commands.ts'
-import { closeAllTabs, closeWindow, focusWindow, openWindow } from './window_commands.ts'
+import { closeAllTabs, closeWholeWindow, closeWindow, focusWindow, openWindow } from './window_commands.ts'
 import {
   launchWorkspace,
   restoreWorkspace,
@@ -147,23 +147,67 @@ test('the last tab of a private window gives way to the ordinary one that was in
   assert.deepEqual(summary(), ['normal home [history]', 'normal [home]', 'private*'])
 })
 
-test('an emptied window gives way to the one with tabs where the person was last, also at the next start', async () => {
+test('an emptied window goes, and the one with tabs comes where the person was last; one with a name stays', async () => {
   const [second, third] = [
     await succeeded(openWindow({ urls: ['vexlan://history'], focus: true })),
-    await succeeded(openWindow({ urls: ['vexlan://version', 'vexlan://updates'], focus: false })),
+    await succeeded(
+      openWindow({ name: 'News', urls: ['vexlan://version', 'vexlan://updates'], focus: false }),
+    ),
   ]
   await succeeded(focusWindow(third))
   await succeeded(focusWindow(second))
   await succeeded(closeTab(graph().windows[1]?.activeTabId ?? ''))
-  assert.deepEqual(summary(), ['normal [home]', 'normal', 'normal* [version] updates', 'private'])
+  assert.deepEqual(summary(), ['normal [home]', 'normal* News [version] updates', 'private'])
   await succeeded(closeAllTabs(third))
-  assert.deepEqual(summary(), ['normal* [home]', 'normal', 'normal', 'private'])
+  assert.deepEqual(summary(), ['normal* [home]', 'normal News', 'private'])
   // Somebody who looks at an empty one among the cards stays there, until the browser ends.
-  await succeeded(focusWindow(second))
+  await succeeded(focusWindow(third))
   await restoreWorkspace()
-  assert.deepEqual(summary(), ['normal [home]', 'normal*', 'normal', 'private'])
+  assert.deepEqual(summary(), ['normal [home]', 'normal* News', 'private'])
+  await succeeded(windowServiceClient.createUnselectedWindow())
   await launchWorkspace()
-  assert.deepEqual(summary(), ['normal* [home]', 'normal', 'normal', 'private'])
+  assert.deepEqual(summary(), ['normal* [home]', 'normal News', 'private'])
+  await succeeded(closeTab(graph().windows[0]?.activeTabId ?? ''))
+  assert.deepEqual(summary(), ['normal*', 'normal News', 'private'])
+})
+
+test('whoever moves the last tab out of a window goes on with it, and the window goes', async () => {
+  const target = await succeeded(openWindow({ urls: ['vexlan://version'], focus: false }))
+  await succeeded(openWindow({ urls: ['vexlan://updates'], focus: true }))
+  await succeeded(focusWindow(windowId(0)))
+  const home = graph().windows[0]?.activeTabId ?? ''
+  await succeeded(moveTabs([home], { windowId: target }))
+  assert.deepEqual(summary(), ['normal* version [home]', 'normal [updates]', 'private'])
+  const last = graph().windows[1]?.activeTabId ?? ''
+  await succeeded(openWindow({ moveTabId: last, focus: false }))
+  assert.deepEqual(summary(), ['normal* version [home]', 'normal [updates]', 'private'])
+})
+
+test('an emptied window stays while a tab is on its way there', async () => {
+  const moved = await open('updates')
+  const ways = [
+    (target: string) => open('updates', { windowId: target }),
+    (target: string) => succeeded(moveTabs([moved], { windowId: target })),
+  ]
+  for (const bring of ways) {
+    const target = await succeeded(openWindow({ urls: ['vexlan://version'], focus: false }))
+    const last = graph().windows[1]?.activeTabId ?? ''
+    await Promise.all([closeTab(last), bring(target)])
+    assert.equal(summary()[1], 'normal [updates]')
+    await succeeded(closeWindow(target))
+  }
+})
+
+test('a window closes whole, but the only ordinary one stays for new tabs', async () => {
+  await open('history')
+  const secret = windowId(1)
+  await open('updates', { windowId: secret, focus: true })
+  await succeeded(openWindow({ name: 'News', urls: ['vexlan://version'], focus: false }))
+  await succeeded(closeWholeWindow(secret))
+  assert.deepEqual(summary(), ['normal* [home] history', 'normal News [version]', 'private'])
+  await succeeded(closeWholeWindow(windowId(1)))
+  await succeeded(closeWholeWindow(windowId(0)))
+  assert.deepEqual(summary(), ['normal*', 'private'])
 })
 
 test('what is selected while a tab closes stays in front', async () => {
@@ -250,11 +294,11 @@ test('what is selected while tabs move or open stays in front, wherever it is by
     await succeeded(focusWindow(windowId(0)))
   }
 
-  const empty = await succeeded(openWindow({ urls: ['vexlan://home'], focus: false }))
+  const empty = await succeeded(openWindow({ name: 'News', urls: ['vexlan://home'], focus: false }))
   await succeeded(closeAllTabs(empty))
   await Promise.all([open('version', { windowId: empty }), focusWindow(empty)])
   for (const _ of ['at once', 'later']) {
-    assert.deepEqual(summary()[2], 'normal* [version]')
+    assert.deepEqual(summary()[2], 'normal* News [version]')
     await restoreWorkspace()
   }
 })

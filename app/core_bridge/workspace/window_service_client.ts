@@ -34,6 +34,10 @@ export const windowServiceClient = {
   closeWindow: (windowId: string) =>
     runWorkspaceAction('window.closeWindow', calls.closeWindow, () => ({ window: windowOf(windowId) })),
 
+  /** Those without tabs and without a name; with an id, only that one. One window always stays. */
+  removeEmptyWindows: (windowId?: string) =>
+    runWorkspaceAction('window.removeEmptyWindows', recordCalls.removeEmptyWindows, () => ({ windowId })),
+
   closeAllTabs: (windowId: string) =>
     runWorkspaceAction('window.closeAllTabs', calls.closeAllWindowTabs, () => ({
       window: windowOf(windowId),

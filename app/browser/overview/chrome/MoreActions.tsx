@@ -1,13 +1,17 @@
 import { useAtomValue } from 'jotai'
-import { Ellipsis, Link, List, Trash2 } from 'lucide-react'
+import { Ellipsis, Link, List, SquareX, Trash2 } from 'lucide-react'
 import { GlassMenuButton } from '../../../design/menus/GlassMenuButton.tsx'
 import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
-import { currentTranslations, useTexts } from '../../../l10n/l10n.ts'
+import { currentTranslations, pair, useTexts } from '../../../l10n/l10n.ts'
 import { FeatureDoor } from '../../../platform/feature_door.ts'
 import { store } from '../../../platform/store.ts'
-import { browserWindowProvider, type WorkspaceWindow } from '../../workspace/workspace.ts'
+import {
+  browserWindowProvider,
+  type WorkspaceWindow,
+  workspaceGraphProvider,
+} from '../../workspace/workspace.ts'
 import { closingTabsProvider } from '../closing_tabs.ts'
-import { closeAllFromScreen, copyLinks, linksOf } from '../overview_commands.ts'
+import { closeAllFromScreen, closeWindowFromScreen, copyLinks, linksOf } from '../overview_commands.ts'
 import { manageTabGroups } from '../tab_groups/manage_tab_groups.tsx'
 import { tabGroupsProvider } from '../tab_groups/tab_groups.ts'
 
@@ -39,6 +43,9 @@ windowActions.add('copyLinks', ({ tabIds }) => {
 export function MoreActions({ windowId }: { readonly windowId: string }) {
   const texts = useTexts().browser.tabOverview
   const window = useAtomValue(browserWindowProvider(windowId))
+  const { windows } = useAtomValue(workspaceGraphProvider)
+  const canClose =
+    window?.type === 'normal' && windows.some(({ id, type }) => id !== windowId && type === 'normal')
   const closing = useAtomValue(closingTabsProvider)
   const remaining = window?.tabIds.some((tabId) => !closing.has(tabId)) ?? false
   return (
@@ -63,6 +70,14 @@ export function MoreActions({ windowId }: { readonly windowId: string }) {
               destructive: true,
               enabled: remaining,
               onSelected: () => closeAllFromScreen(windowId),
+            },
+            {
+              id: 'close_window',
+              title: pair('关闭窗口', 'Close Window'),
+              icon: SquareX,
+              destructive: true,
+              enabled: canClose,
+              onSelected: () => closeWindowFromScreen(windowId),
             },
           ],
         },

@@ -4,6 +4,7 @@ import { store } from '../../../platform/store.ts'
 import { desktopLayoutProvider } from '../../../webview/user_agent/user_agent.ts'
 import { isSideBarOpenProvider } from '../../chrome/side_bar/side_bar_open.ts'
 import { addressEditor } from '../../omnibox/omnibox.ts'
+import { closeWindowFromScreen } from '../../overview/overview_commands.ts'
 import { presentationProvider } from '../../reader/presentation/presentation.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
 import {
@@ -24,6 +25,10 @@ import { onWindowCommand } from './window_keys.ts'
 onWindowCommand('reload', () => tabInFront()?.navigation.reload())
 onWindowCommand('reloadFromOrigin', () => tabInFront()?.navigation.reload({ fromOrigin: true }))
 onWindowCommand('closeTab', closeFrontTab)
+onWindowCommand('closeWindow', () => {
+  const window = store.get(activeWindowProvider)
+  return window && closeWindowFromScreen(window.id)
+})
 onWindowCommand('newTab', () => openStartPage(store.get(activeWindowProvider)))
 onWindowCommand('newWindow', () => {
   const opening = openWindow({ focus: true })

@@ -46,6 +46,7 @@ const ofPageInFront: ReadonlySet<WindowCommand> = new Set([
   'addBookmark',
   'bookmarkAllTabs',
   'openMenu',
+  'closeWindow',
 ])
 
 /** Besides those that lead to another tab: whoever presses them wants to see the workspace. */
@@ -190,7 +191,7 @@ export function takeKeysOfPage(own: OwnKeys): () => void {
     'goHome',
     'savePage',
   ])
-  ofPage.delete('bookmarkAllTabs')
+  for (const ofWindow of ['bookmarkAllTabs', 'closeWindow'] as const) ofPage.delete(ofWindow)
   return takeKeys(ofPage, own)
 }
 
