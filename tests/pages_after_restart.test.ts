@@ -211,6 +211,12 @@ test('what was written goes back into its own field, wherever that stands by the
 /** One keeps a text of its own and hears only of what is typed or pasted; one lives in a frame; one has only paragraphs. */
 const editors = `<input autofocus><textarea name="to" style="opacity: 0; width: 10px"></textarea><div contenteditable style="white-space: pre"></div>
 <section class="codex-editor__redactor"></section><iframe></iframe><iframe src="/comment"></iframe><script>
+  const recipient = document.querySelector('input')
+  recipient.oninput = () => {
+    if (!recipient.value.endsWith(',')) return
+    document.querySelector('textarea').value += recipient.value
+    recipient.value = ''
+  }
   const editor = document.querySelector('div')
   var text = 'Dear all,'
   let isAllMarked = false
@@ -288,7 +294,7 @@ test('what was written with editors is in them again after a restart and after B
   await page.keyboard.type('one')
   await page.keyboard.press('Enter')
   await page.keyboard.type('two')
-  await page.type('textarea', 'Ada')
+  await page.type('input', 'Ada,')
   const comment = await page.waitForFrame(site.url('/comment'))
   const letter = await page.waitForFrame((frame) => frame !== page.mainFrame() && frame !== comment)
   await letter.locator('[contenteditable]').click()
@@ -300,7 +306,7 @@ test('what was written with editors is in them again after a restart and after B
   await comment.click('p')
   await page.keyboard.type('agreed')
   const text = 'Dear all, hello\nthere'
-  const kept = [text, text, 'a <b>letter</b>', 'agreed', ['one', 'two'], 'Ada', 'input']
+  const kept = [text, text, 'a <b>letter</b>', 'agreed', ['one', 'two'], 'Ada,', 'input']
   await window.untilStored(tab, '<b>letter</b>')
   await window.untilStored(tab, 'agreed')
   await window.killAll()

@@ -152,8 +152,7 @@ world.answer('restoreDocumentState', (state) => {
   for (const type of ['pointerdown', 'wheel', 'keydown']) {
     addEventListener(type, stayHere, { capture: true, passive: true, signal: end.signal })
   }
-  const restore = () => {
-    if (restoringEnd !== end) return
+  const giveBack = () => {
     // Whoever has gone on to another conversation must not find the words for the last one there.
     const isElsewhere = navigator.userActivation.hasBeenActive && location.href !== href
     const wanted = isElsewhere ? [] : [...restoring.fields, ...takeBackLost()]
@@ -162,6 +161,12 @@ world.answer('restoreDocumentState', (state) => {
       scrollPlaces: restoring.scrollPlaces.filter((place) => !scrollTo(place) || isMoving),
       fields: restoreFormText(wanted, { isBuilt: isBuilt(), isKnownToEngine }),
     }
+  }
+  // Scripts that take over a field may look into it before the next frame.
+  document.addEventListener('readystatechange', giveBack, { once: true, signal: end.signal })
+  const restore = () => {
+    if (restoringEnd !== end) return
+    giveBack()
     const isDone = restoring.fields.length === 0 && restoring.scrollPlaces.length === 0 && !mayEmptyEditors()
     isLooking = !isDone && performance.now() < endsAt
     // Not a timer: those stand still in a page without scripts of its own.

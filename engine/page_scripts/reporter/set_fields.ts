@@ -16,7 +16,8 @@ export function noteFieldsBefore(event: Event): void {
   // This one may send what the last one has set.
   if (event.type === 'pointerdown') noteSetFields()
   const [target] = event.composedPath()
-  const isLetter = event instanceof KeyboardEvent && event.key.length === 1
+  // With a comma many pages take an entry, such as a recipient, to another field.
+  const isLetter = event instanceof KeyboardEvent && /^[^,;]$/u.test(event.key)
   // Of those a text field tells itself.
   if (isLetter && target instanceof Element && isTextField(target)) return
   if (before && event instanceof KeyboardEvent) return
