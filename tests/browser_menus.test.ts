@@ -155,20 +155,50 @@ test('on a phone, texts can be read, and what is wider is seen whole, also after
   await untilWhole('picture')
 })
 
-test('on a phone a page that was made for none is enlarged, and keeps that when it is loaded again', async (t) => {
-  const site = await startTestSite(t, { '/': 'wide' })
-  const { window, chromium } = await openTestBrowser(t, { size: phone.size, urls: [site.url('/')] })
-  const page = await (await chromium.waitForTarget((found) => found.url() === site.url('/'))).asPage()
-  /** Of what the window shows of it, in hundredths of the whole. */
-  const seen = () => page.evaluate(() => Math.round((100 * (visualViewport?.width ?? 0)) / innerWidth))
-  await eventually(seen, 100)
+test('on a phone every page is enlarged, also when it is loaded again or turned, and then as before', async (t) => {
+  const line = (content: string) => `<!doctype html><meta name="viewport" content="${content}">`
+  const stiff = (width: number) => `<body style="margin: 0"><p style="width: ${width}px">stiff`
+  /** How much of each page is laid out and seen in one line: without zoom, and at 120 %. */
+  const pages = [
+    ['/none', 'made for none', [980, 980], [816, 816]],
+    ['/desktop', `${line('width=1000')}text`, [1000, 1000], [833, 833]],
+    ['/table', line('width=1000') + stiff(1000), [1000, 1000], [1000, 833]],
+    ['/phone', `${line('width=device-width, initial-scale=1')}text`, [430, 430], [358, 358]],
+    ['/code', line('width=device-width, initial-scale=1') + stiff(800), [800, 430], [800, 358]],
+    ['/wide', line('width=device-width') + stiff(800), [800, 800], [800, 667]],
+  ] as const
+  const site = await startTestSite(t, Object.fromEntries(pages))
+  const { window, chromium } = await openTestBrowser(t, { size: phone.size, urls: [site.url('/none')] })
+  const page = await (await chromium.waitForTarget((found) => found.url() === site.url('/none'))).asPage()
   await press(window, pageMenu)
-  await press(window, 'browser-page-zoom-in-action', 'browser-page-zoom-in-action')
-  await eventually(seen, 83)
-  await page.evaluate(() => location.reload())
-  await eventually(seen, 83)
-  await press(window, 'browser-page-zoom-out-action', 'browser-page-zoom-out-action')
-  await eventually(seen, 100)
+  for (const [path, , usual, enlarged] of pages) {
+    // The engine rounds each size.
+    const untilSeen = (wanted: readonly number[]) =>
+      eventually(
+        () =>
+          page.evaluate(
+            (widths) =>
+              [innerWidth, visualViewport?.width ?? 0].map((found, at) =>
+                Math.abs(found - (widths[at] ?? 0)) < 2 ? widths[at] : found,
+              ),
+            wanted,
+          ),
+        [...wanted],
+      )
+    await page.evaluate((url) => void setTimeout(() => location.assign(url)), path)
+    await page.waitForFunction((url) => location.pathname === url, { polling: 20 }, path)
+    await untilSeen(usual)
+    await press(window, 'browser-page-zoom-in-action', 'browser-page-zoom-in-action')
+    await untilSeen(enlarged)
+    await page.evaluate(() => void setTimeout(() => location.reload()))
+    await untilSeen(enlarged)
+    await window.setViewport({ width: 560, height: 430 })
+    await page.waitForFunction(() => innerWidth > innerHeight, { polling: 20 })
+    await window.setViewport(phone.size)
+    await untilSeen(enlarged)
+    await press(window, 'browser-page-zoom-reset-action')
+    await untilSeen(usual)
+  }
 })
 
 test('a page has the whole window until somebody presses its top for a while', async (t) => {

@@ -326,8 +326,14 @@ test('the search finds every setting by its title, in both languages; Escape emp
     zh: { 缓存: 'storage', 版本: 'about', 许可: 'about', 还原: 'advanced', 视频: 'advanced' },
   }
   const elsewhere = {
-    en: { zoom: 'Page Menu', Camera: 'Website Settings', 'home page': 'Edit', import: 'Bookmarks' },
-    zh: { 缩放: '页面菜单', 摄像头: '网站设置', 主页: '编辑', 导入: '书签' },
+    en: {
+      zoom: 'Page Menu',
+      pdf: 'Website Settings',
+      Camera: 'Website Settings',
+      'home page': 'Edit',
+      import: 'Bookmarks',
+    },
+    zh: { 缩放: '页面菜单', 打印: '网站设置', 摄像头: '网站设置', 主页: '编辑', 导入: '书签' },
   }
   for (const [language, words] of Object.entries(further)) {
     await choose(1, 'language', `AppLanguagePreference.${language}`)

@@ -62,9 +62,9 @@ export interface SettingsHint {
   readonly text: () => string
 }
 export const settingsHints = new FeatureDoor<
-  'zoom' | 'permissions' | 'startPage' | 'bookmarkImport' | 'downloads',
+  'zoom' | 'print' | 'permissions' | 'startPage' | 'bookmarkImport' | 'downloads',
   SettingsHint
->(['zoom', 'permissions', 'startPage', 'bookmarkImport', 'downloads'])
+>(['zoom', 'print', 'permissions', 'startPage', 'bookmarkImport', 'downloads'])
 
 /** The cards of each pane, from the top, and the rows of each card. */
 export const paneCards = {

@@ -70,23 +70,35 @@ const useUpClick = `postMessage(null, { targetOrigin: 'https://nobody.invalid', 
 const smallestScale = 0.1
 
 /**
- * A page that is wider than its phone is seen whole, however it is laid out, until the person wants it larger. Those that
- * fit grow by themselves, and some say how large they are to be seen.
+ * Pages for phones have less width when they are enlarged. Those with a width of their own are given less of it, so that their
+ * lines still fit: the engine goes by the last such line that has come into a page, also when it is gone. What needs the
+ * whole width all the same grows too, and is pushed sideways.
  */
-const scaleOfWidePage = (zoom: number) => `(() => {
-  const wish = [...document.querySelectorAll('meta[name="viewport" i]')].at(-1)?.content ?? ''
+const scaleOfZoomedPage = (zoom: number, isComing: boolean) => `(() => {
+  const lines = document.querySelectorAll('meta:is([name="viewport" i], [name="HandheldFriendly" i])')
+  const wish = [...lines].at(-1)?.content ?? ''
+  const firstScale = /initial-scale\\s*=\\s*([\\d.]+)/i.exec(wish)?.[1]
+  const isForPhones = firstScale || /device-width|true/i.test(wish) || !document.contentType.includes('html')
+  const ownWidth = /width\\s*=\\s*(\\d+)/i.exec(wish)?.[1] ?? (isForPhones ? undefined : 980)
+  if (ownWidth) {
+    const line = document.createElement('meta')
+    line.name = 'viewport'
+    line.content = wish + ',width=' + ownWidth / ${zoom}
+    document.head.append(line)
+    line.remove()
+  }
+  // The engine sees to the first one, and to that of a page to which somebody comes back.
+  const isNew = performance.getEntriesByType('navigation')[0]?.type === 'navigate'
+  if (${isComing} && (firstScale || !isNew)) return undefined
+  const widthWithoutZoom = Math.max(ownWidth ?? screen.width, document.documentElement.scrollWidth)
+  const wanted = Number(firstScale ?? screen.width / widthWithoutZoom)
   const { scale, width } = visualViewport
-  const whole = scale * width / innerWidth
-  if (/initial-scale/i.test(wish) || Math.abs(whole - 1) < 0.01) return undefined
-  return ${zoom > 1 ? `whole * ${zoom}` : smallestScale}
+  return wanted > 1.01 * scale * width / innerWidth ? wanted : ${smallestScale}
 })()`
 
 /** Where a phone is turned, the engine leaves pages at its usual limit, also those that it has shown smaller before. */
 const scaleOfTurnedPage = `visualViewport.scale === 0.25 && innerWidth - visualViewport.width > 1
   ? ${smallestScale} : undefined`
-
-/** Whoever comes back to a page finds it in the size that they gave it. */
-const isNewPage = `performance.getEntriesByType('navigation')[0]?.type !== 'back_forward'`
 
 const defaults = webViewSettings()
 const unknownSize: PageSize = { width: 0, height: 0 }
@@ -111,8 +123,7 @@ export class ViewSettings {
       this.#apply(session, changedEffects(defaults, this.#shown).union(new Set(['userAgent'])))
       session.on('Page.domContentEventFired', () => {
         // Its frames may be in other processes, and have no size of their own.
-        const isEnlarged = session === view.session && (this.#shown.pageZoom ?? 1) > 1
-        if (isEnlarged) this.#enlargeWidePage(isNewPage).catch(ignoreIfGone)
+        if (session === view.session && this.#isZoomed) this.#showZoomed(true).catch(ignoreIfGone)
       })
       session.on('Page.frameNavigated', ({ frame }) => {
         if (frame.id !== view.targetId) return
@@ -154,7 +165,10 @@ export class ViewSettings {
     const changing = this.#changeSize(() => {
       this.#size = size
     })
-    if (isTurned) changing.then(() => this.#scaleOnPhone(scaleOfTurnedPage)).catch(ignoreIfGone)
+    if (!isTurned) return
+    changing
+      .then(() => (this.#isZoomed ? this.#showZoomed() : this.#scaleOnPhone(scaleOfTurnedPage)))
+      .catch(ignoreIfGone)
   }
 
   /** On the whole screen, a page has the size that the engine gives it. */
@@ -166,6 +180,10 @@ export class ViewSettings {
 
   get #knownSize(): PageSize {
     return this.#isFillingScreen ? unknownSize : this.#size
+  }
+
+  get #isZoomed(): boolean {
+    return (this.#shown.pageZoom ?? 1) !== 1
   }
 
   async #changeSize(change: () => void): Promise<void> {
@@ -192,8 +210,8 @@ export class ViewSettings {
     if (!keepsCookiesAway(this.#current)) session.send('Network.disable').catch(ignoreIfGone)
   }
 
-  #enlargeWidePage(condition = 'true'): Promise<void> {
-    return this.#scaleOnPhone(`${condition} ? ${scaleOfWidePage(this.#shown.pageZoom ?? 1)} : undefined`)
+  #showZoomed(isComing = false): Promise<void> {
+    return this.#scaleOnPhone(scaleOfZoomedPage(this.#shown.pageZoom ?? 1, isComing))
   }
 
   async #scaleOnPhone(expression: string): Promise<void> {
@@ -208,8 +226,11 @@ export class ViewSettings {
     const changed = changedEffects(this.#shown, settings)
     const isZoomed = settings.pageZoom !== this.#shown.pageZoom
     this.#shown = settings
-    for (const session of this.#view.sessions) this.#apply(session, changed)
-    if (isZoomed) this.#enlargeWidePage().catch(ignoreIfGone)
+    const applying = [...this.#view.sessions].map((session) => this.#apply(session, changed))
+    if (isZoomed)
+      Promise.all(applying)
+        .then(() => this.#showZoomed())
+        .catch(ignoreIfGone)
   }
 
   #apply(session: CDPSession, effects: ReadonlySet<WebViewSettingEffect>): Promise<unknown> {

@@ -50,6 +50,15 @@ settingsHints.add('zoom', {
     ),
 })
 
+settingsHints.add('print', {
+  searchWords: () => pair('打印 打印机 存为 PDF 保存网页', 'print, printer, save page as PDF'),
+  text: () =>
+    pair(
+      '打印网页或将其存为 PDF，在地址旁“页面菜单”的“网站设置”中。',
+      'Pages are printed, or kept as a PDF, under Website Settings in the Page Menu, beside the address.',
+    ),
+})
+
 pageMenu.add('browser-page-zoom-action', (get) => {
   const { zoom } = get(presentationProvider)
   return (
