@@ -191,7 +191,7 @@ function readChanged(changed: ReadonlyMap<HTMLElement, string | undefined>): For
     const kind = kindOf(field)
     if (!changed.has(field) || !kind || isSecret(field) || onlyCatchesKeys(field)) return []
     // Pages copy a password, or what they make of it, into fields of any name.
-    if (holdsPassword && setByPage.has(field)) return []
+    if (holdsPassword && kind === 'text' && setByPage.has(field)) return []
     const coming = isStillComing(field) && givenToEditors.get(field)?.kept
     if (coming) return [{ ...coming, index }]
     const value = readField(field)
