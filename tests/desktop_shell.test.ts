@@ -338,8 +338,38 @@ test('a page that comes behind another one is laid out as it will be seen', asyn
   )
 })
 
+/** For scripts: the address of two seconds of a tone. */
+const sound = `'data:audio/wav;base64,' + btoa('RIFF\\x24\\x7d\\0\\0WAVEfmt \\x10\\0\\0\\0\\x01\\0\\x01\\0\\x40\\x1f\\0\\0\\x40\\x1f\\0\\0\\x01\\0\\x08\\0data\\0\\x7d\\0\\0' + 'aaaa\\xa0\\xa0\\xa0\\xa0'.repeat(4000))`
+
+test('a tab that is heard has a loudspeaker, which silences it until it is pressed again, whatever page comes', async (t) => {
+  const site = await startTestSite(t, {
+    '/song': `<title>Song</title><button onclick="player.play()">play</button><a href="/silence">next</a>
+      <script>const player = Object.assign(new Audio(${sound}), { loop: true })</script>`,
+    '/silence': '<title>Silence</title>',
+  })
+  const { window, chromium } = await sharedBrowser(t, { urls: [site.url('/song')] })
+  const page = await (await chromium.waitForTarget((each) => each.url() === site.url('/song'))).asPage()
+  const loudspeaker = '[data-testid="browser-desktop-tab-strip"] [data-testid^="tab-sound-"]'
+  const areMuted = () =>
+    window.$$eval('controlledframe', (views) =>
+      Promise.all(
+        views.map((view) => (view as unknown as { isAudioMuted(): Promise<boolean> }).isAudioMuted()),
+      ),
+    )
+  await page.click('button')
+  await press(window, `${loudspeaker}[aria-label="Mute Tab"]`)
+  await window.waitForSelector(`${loudspeaker}[aria-label="Unmute Tab"]`)
+  await eventually(areMuted, [true])
+  await page.click('a')
+  const next = await window.waitForSelector('[data-testid^="tab-"] ::-p-text(Silence)')
+  assert.deepEqual(await areMuted(), [true])
+  await next?.click({ button: 'right' })
+  await press(window, '[data-testid="tab-sound"]')
+  await window.waitForSelector(loudspeaker, { hidden: true })
+  await eventually(areMuted, [false])
+})
+
 test('a lecture stands still while its tab is behind another one, and goes on from there', async (t) => {
-  const sound = `'data:audio/wav;base64,' + btoa('RIFF\\x24\\x7d\\0\\0WAVEfmt \\x10\\0\\0\\0\\x01\\0\\x01\\0\\x40\\x1f\\0\\0\\x40\\x1f\\0\\0\\x01\\0\\x08\\0data\\0\\x7d\\0\\0' + 'aaaa\\xa0\\xa0\\xa0\\xa0'.repeat(4000))`
   const site = await startTestSite(t, {
     '/lecture': `<title>Lecture</title><button>play</button><script>
       const players = [new Audio(${sound}), document.body.appendChild(new Audio(${sound}))]

@@ -363,7 +363,7 @@ test('sound that may play and work under way keep a page running behind others',
   await shared.pass(3600)
   await shared.untilPhases({
     [idle]: 'sleeping',
-    [muted]: 'frozen',
+    [muted]: 'protected',
     [sound]: 'protected',
     [work]: 'hidden',
   })

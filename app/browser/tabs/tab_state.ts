@@ -22,6 +22,9 @@ export interface TabPicture {
   readonly url: string | undefined
 }
 
+/** As extensions are told of it. */
+export const mutedByPerson = 'user'
+
 /** What screens see of a tab. Its owner replaces it on every change. */
 export interface BrowserTabState {
   /** As the core last told it; where the tab has been stands in `history`. */
@@ -43,7 +46,7 @@ export interface BrowserTabState {
   /** Whether the tab may be put to sleep without anybody asking for it. */
   readonly autoDiscardable: boolean
   readonly isAudible?: boolean
-  /** The extension that has silenced it. */
+  /** Who has silenced it: the person, or the extension with this id. */
   readonly mutedBy?: string | undefined
   /** An icon that nobody else may know of: that of a private page, or one that a page has drawn itself. */
   readonly favicon?: Uint8Array | undefined

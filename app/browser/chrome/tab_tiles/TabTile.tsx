@@ -6,6 +6,7 @@ import { isAskedByFinger } from '../../../design/press/by_finger.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { siteNamesProvider, tabAddressBarText } from '../../omnibox/omnibox.ts'
 import { tabMenuEntries } from '../../overview/cards/tab_menu.ts'
+import { SoundButton } from '../../pages/sound/SoundButton.tsx'
 import { openTab } from '../../scene/scene.ts'
 import { browserTabProvider } from '../../tabs/open_tabs.ts'
 import { TabIcon } from '../../tabs/TabIcon.tsx'
@@ -119,6 +120,7 @@ export function TabTile({
           <span className={styles.label}>{label}</span>
         </span>
       </button>
+      <SoundButton state={state} className={styles.sound} size={layout === 'strip' ? 13 : 16} />
       <button
         type="button"
         className={styles.close}

@@ -6,6 +6,7 @@ import { useMotionStyle } from '../../../design/motion/motion.ts'
 import { ShadowCard } from '../../../design/pieces/cards.tsx'
 import { followDrag } from '../../../design/press/follow_drag.ts'
 import { appLocaleProvider } from '../../../l10n/l10n.ts'
+import { SoundButton } from '../../pages/sound/SoundButton.tsx'
 import { movePageOnCard, openTab, stagedTabIdsProvider } from '../../scene/scene.ts'
 import { browserTabProvider } from '../../tabs/open_tabs.ts'
 import { holdsChanges } from '../../workspace/workspace.ts'
@@ -146,6 +147,7 @@ export const TabCard = memo(function TabCard({
             </ShadowCard>
             <TabTitle state={state} />
           </button>
+          <SoundButton state={state} className={styles.sound} size={15} />
           {!isCovered && <CloseButton tabId={tabId} onPressed={close} />}
           <div className={styles.marks}>
             {cardMarks.entries().map(([id, Mark]) => (

@@ -1,10 +1,13 @@
-import { ArrowRight, Check, CircleX, Copy, Layers, Link, X } from 'lucide-react'
+import { ArrowRight, Check, CircleX, Copy, Layers, Link, Volume2, VolumeX, X } from 'lucide-react'
 import { createElement } from 'react'
 import { BrowserWindowSettings } from '../../../../protocol/workspace/windows.ts'
 import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { FeatureDoor } from '../../../platform/feature_door.ts'
 import { store } from '../../../platform/store.ts'
+import { isMuted, soundCommandName, toggleSound } from '../../pages/sound/tab_sound.ts'
+import { findTab } from '../../tabs/open_tabs.ts'
+import { pageOf } from '../../tabs/tab_state.ts'
 import {
   duplicateTab,
   moveTabs,
@@ -29,6 +32,7 @@ const order = [
   'copyLink',
   'duplicate',
   'move',
+  'sound',
   'agentRelease',
   'close',
   'closeOthers',
@@ -92,6 +96,20 @@ tabMenu.add('move', (tabId) => {
         enabled: window !== own,
         onSelected: () => sayFailure(moveTabs([tabId], { windowId: window.id })),
       })),
+    },
+  ]
+})
+
+tabMenu.add('sound', (tabId) => {
+  const tab = findTab(tabId)
+  if (!tab || (pageOf(tab.state) !== 'webView' && !isMuted(tab.state))) return []
+  return [
+    {
+      id: 'tab-sound',
+      title: soundCommandName(tab.state),
+      icon: isMuted(tab.state) ? Volume2 : VolumeX,
+      rowHeight,
+      onSelected: () => toggleSound(tab),
     },
   ]
 })

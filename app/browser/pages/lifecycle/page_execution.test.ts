@@ -34,6 +34,7 @@ class TestPage {
     isLoading: false,
     maySleep: true,
     mayPlayAudio: false,
+    isMuted: false,
   }
 
   constructor() {

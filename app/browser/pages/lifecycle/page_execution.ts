@@ -32,6 +32,8 @@ export interface PageSituation {
   /** Whether the tab may go to sleep without anybody asking for it. */
   readonly maySleep: boolean
   readonly mayPlayAudio: boolean
+  /** It plays on unheard, so that it can be heard again at any time. */
+  readonly isMuted: boolean
 }
 
 export type MemoryPressure = 'moderate' | 'critical'
@@ -73,9 +75,9 @@ export class PageExecution {
     const names = Object.keys(situation) as (keyof PageSituation)[]
     if (names.every((name) => situation[name] === before?.[name])) return
     this.#situation = situation
-    const { isShown, isHeld, mayPlayAudio } = situation
-    if (mayPlayAudio !== before?.mayPlayAudio) {
-      this.#view.activity.setAudioPlaybackAllowed(mayPlayAudio)
+    const { isShown, isHeld, mayPlayAudio, isMuted } = situation
+    if (mayPlayAudio !== before?.mayPlayAudio || isMuted !== before.isMuted) {
+      this.#view.activity.setAudioPlaybackAllowed(mayPlayAudio && !isMuted)
       if (before) this.#try(mayPlayAudio ? this.#playSoundOn() : this.#leaveSound())
     }
     if (isShown || isHeld) this.#run(isShown)
@@ -111,7 +113,7 @@ export class PageExecution {
   /** Whoever is heard in a call goes on hearing the others. All else is silent now. */
   async #leaveSound(): Promise<void> {
     const { playing, capturing } = await this.#view.activity.readExecutionActivity()
-    if (this.#situation?.mayPlayAudio || this.#tab.state.mutedBy !== undefined) return
+    if (this.#situation?.mayPlayAudio || this.#situation?.isMuted) return
     if (capturing) this.#view.activity.setAudioPlaybackAllowed(true)
     else if (playing) {
       tellOfSilence()

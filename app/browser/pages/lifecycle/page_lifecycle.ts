@@ -136,8 +136,8 @@ function situationOf(tab: BrowserTabRuntime): PageSituation {
     isHeld: store.get(heldTabs).has(tab.id),
     isLoading,
     maySleep: autoDiscardable && !isActive,
-    mayPlayAudio:
-      mutedBy === undefined && (isShown || isActive || preferenceStore.read('backgroundAudioAllowed')),
+    mayPlayAudio: isShown || isActive || preferenceStore.read('backgroundAudioAllowed'),
+    isMuted: mutedBy !== undefined,
   }
 }
 

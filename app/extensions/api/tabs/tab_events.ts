@@ -1,5 +1,4 @@
-import { allOpenTabs, findTab } from '../../../browser/tabs/open_tabs.ts'
-import { addTabPageService } from '../../../browser/tabs/page_services.ts'
+import { findTab } from '../../../browser/tabs/open_tabs.ts'
 import {
   type BrowserTabState,
   displayText,
@@ -9,7 +8,6 @@ import {
 } from '../../../browser/tabs/tab_state.ts'
 import { type WorkspaceGraph, workspaceGraphProvider } from '../../../browser/workspace/workspace.ts'
 import { store } from '../../../platform/store.ts'
-import { installedExtensionsProvider } from '../../installed/installed_extensions.ts'
 import { tellExtensions } from '../tell_extensions.ts'
 import { tabNumbers, windowNumbers } from './numbers.ts'
 import { type TabRecord, tabFor } from './tab_record.ts'
@@ -23,15 +21,6 @@ interface Place {
 let places: ReadonlyMap<string, Place> = new Map()
 let front: ReadonlyMap<string, string | undefined> = new Map()
 const watched = new Map<string, () => void>()
-
-addTabPageService((tab) => ({ onAudioStateChanged: (_, isAudible) => tab.update({ isAudible }) }))
-
-// Nobody else could let them be heard again.
-store.sub(installedExtensionsProvider, () => {
-  const running = (store.get(installedExtensionsProvider) ?? []).filter(({ enabled }) => enabled)
-  for (const tab of allOpenTabs())
-    if (!running.some(({ id }) => id === tab.state.mutedBy)) tab.update({ mutedBy: undefined })
-})
 
 /** Tells extensions what happens to the person's tabs, from now on. */
 export function followTabs(): () => void {

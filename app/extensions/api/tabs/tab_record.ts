@@ -7,6 +7,7 @@ import {
   displayText,
   isAsleep,
   isHomeContent,
+  mutedByPerson,
   pageOf,
   shownUrl,
 } from '../../../browser/tabs/tab_state.ts'
@@ -43,7 +44,7 @@ export interface TabRecord {
 
 interface MutedInfo {
   readonly muted: boolean
-  readonly reason?: 'extension'
+  readonly reason?: 'extension' | typeof mutedByPerson
   readonly extensionId?: string
 }
 
@@ -89,7 +90,9 @@ export function tabFor(rights: Rights, tabId: string): TabRecord | undefined {
 }
 
 function mutedInfoOf({ mutedBy }: BrowserTabState): MutedInfo {
-  return mutedBy === undefined ? { muted: false } : { muted: true, reason: 'extension', extensionId: mutedBy }
+  if (mutedBy === undefined) return { muted: false }
+  if (mutedBy === mutedByPerson) return { muted: true, reason: mutedByPerson }
+  return { muted: true, reason: 'extension', extensionId: mutedBy }
 }
 
 export function mayKnow({ isAllowedInPrivate }: Rights, tab: BrowserTabRuntime): boolean {

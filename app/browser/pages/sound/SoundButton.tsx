@@ -1,0 +1,29 @@
+import { Volume2, VolumeX } from 'lucide-react'
+import { findTab } from '../../tabs/open_tabs.ts'
+import type { BrowserTabState } from '../../tabs/tab_state.ts'
+import { isMuted, soundCommandName, toggleSound } from './tab_sound.ts'
+
+interface SoundButtonProps {
+  readonly state: BrowserTabState
+  readonly className: string | undefined
+  readonly size: number
+}
+
+/** Only on a tab that is heard or silenced; a press changes that. */
+export function SoundButton({ state, className, size }: SoundButtonProps) {
+  if (!state.isAudible && !isMuted(state)) return undefined
+  const { id } = state.tab
+  const [Icon, label] = [isMuted(state) ? VolumeX : Volume2, soundCommandName(state)]
+  return (
+    <button
+      type="button"
+      className={className}
+      aria-label={label}
+      title={label}
+      onClick={() => toggleSound(findTab(id))}
+      data-testid={`tab-sound-${id}`}
+    >
+      <Icon size={size} aria-hidden />
+    </button>
+  )
+}
