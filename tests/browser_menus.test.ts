@@ -161,11 +161,11 @@ test('on a phone every page is enlarged, also when it is loaded again or turned,
   /** How much of each page is laid out and seen in one line: without zoom, and at 120 %. */
   const pages = [
     ['/none', 'made for none', [980, 980], [816, 816]],
-    ['/desktop', `${line('width=1000')}text`, [1000, 1000], [833, 833]],
     ['/table', line('width=1000') + stiff(1000), [1000, 1000], [1000, 833]],
     ['/phone', `${line('width=device-width, initial-scale=1')}text`, [430, 430], [358, 358]],
     ['/code', line('width=device-width, initial-scale=1') + stiff(800), [800, 430], [800, 358]],
     ['/wide', line('width=device-width') + stiff(800), [800, 800], [800, 667]],
+    ['/desktop', `${line('width=1000')}text`, [1000, 1000], [833, 833]],
   ] as const
   const site = await startTestSite(t, Object.fromEntries(pages))
   const { window, chromium } = await openTestBrowser(t, { size: phone.size, urls: [site.url('/none')] })
@@ -199,6 +199,16 @@ test('on a phone every page is enlarged, also when it is loaded again or turned,
     await press(window, 'browser-page-zoom-reset-action')
     await untilSeen(usual)
   }
+
+  // In a long page, readers stay where they are.
+  await page.evaluate(() => {
+    document.body.innerHTML = `${'before '.repeat(9000)}<b>here</b>${' after'.repeat(9000)}`
+    document.querySelector('b')?.scrollIntoView()
+  })
+  await press(window, 'browser-page-zoom-in-action', 'browser-page-zoom-in-action')
+  await page.waitForFunction(() => innerWidth < 900, { polling: 20 })
+  const top = await page.$eval('b', (word) => word.getBoundingClientRect().top)
+  assert.ok(Math.abs(top) < 50, `${top}`)
 })
 
 test('a page has the whole window until somebody presses its top for a while', async (t) => {

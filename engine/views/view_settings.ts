@@ -81,11 +81,17 @@ const scaleOfZoomedPage = (zoom: number, isComing: boolean) => `(() => {
   const isForPhones = firstScale || /device-width|true/i.test(wish) || !document.contentType.includes('html')
   const ownWidth = /width\\s*=\\s*(\\d+)/i.exec(wish)?.[1] ?? (isForPhones ? undefined : 980)
   if (ownWidth) {
+    const { offsetLeft, offsetTop, width } = visualViewport
+    const firstWord = scrollY > 0 ? document.caretRangeFromPoint(offsetLeft + width / 2, offsetTop + 1) : undefined
+    const placeOfWord = () => firstWord?.getBoundingClientRect().top ?? 0
+    const before = placeOfWord()
     const line = document.createElement('meta')
     line.name = 'viewport'
     line.content = wish + ',width=' + ownWidth / ${zoom}
     document.head.append(line)
     line.remove()
+    // Else a reader would find another place of a long page.
+    scrollBy({ top: placeOfWord() - before, behavior: 'instant' })
   }
   // The engine sees to the first one, and to that of a page to which somebody comes back.
   const isNew = performance.getEntriesByType('navigation')[0]?.type === 'navigate'
