@@ -477,7 +477,7 @@ test('after Back there is also what the engine leaves out of a form, unless it w
     await shared.until(url)
   }
   await page.waitForSelector('#late')
-  await shared.run(() => testTabs.tabInFront().page?.focus())
+  await shared.focusPage()
   for (const field of fields) {
     await page.click(field)
     if (field !== '[name=day]') await page.keyboard.type(`in ${field}`)

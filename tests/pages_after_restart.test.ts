@@ -191,7 +191,7 @@ test('what was written goes back into its own field, wherever that stands by the
   const window = await TimedWindow.open(t, folder, { profile })
   const tab = await window.openTab(site.url('/'))
   const page = await window.page(site.url('/'))
-  await window.run(() => testTabs.tabInFront().page?.focus())
+  await window.focusPage()
   await page.type('.title', 'a title')
   await page.type('tr:nth-child(2) input', 'for Ben')
   await page.type('#el-id-17-2', 'Oslo')
@@ -272,7 +272,7 @@ test('what was written with editors is in them again after a restart and after B
   const profile = newProfile()
   const window = await TimedWindow.open(t, folder, { profile })
   const tab = await window.openTab(site.url('/'))
-  await window.run(() => testTabs.tabInFront().page?.focus())
+  await window.focusPage()
   const page = await window.page(site.url('/'))
   const written = (shown: Page) =>
     shown.evaluate(() => [
@@ -313,7 +313,7 @@ test('what was written with editors is in them again after a restart and after B
 
   const again = await TimedWindow.open(t, folder, { profile })
   await again.untilLoaded(tab)
-  await again.run(() => testTabs.tabInFront().page?.focus())
+  await again.focusPage()
   const restored = await again.page(site.url('/'))
   await eventually(() => written(restored), kept)
   await (await restored.waitForFrame(site.url('/comment'))).click('p')
@@ -323,7 +323,7 @@ test('what was written with editors is in them again after a restart and after B
   await again.load(site.url('/later'))
   await again.run(() => testTabs.tabInFront().navigation.go(-1))
   await again.untilLoaded(tab)
-  await again.run(() => testTabs.tabInFront().page?.focus())
+  await again.focusPage()
   const back = await again.page(site.url('/'))
   await eventually(() => written(back), kept.with(3, 'agreed!'))
 })
@@ -425,7 +425,7 @@ test('after the end of all processes everything is where it was, and of what was
   await secretPage.evaluate(() => sessionStorage.setItem('note', 'a well-kept secret'))
   await window.untilStored(secret, 'a well-kept secret')
   const choose = await window.openTab(site.url('/choose'), second)
-  await window.run(() => testTabs.tabInFront().page?.focus())
+  await window.focusPage()
   const choosing = await window.page(site.url('/choose'))
   for (const field of ['[name=tick]', '[name=off]', '[value="2"]']) await choosing.click(field)
   await choosing.focus('select')
@@ -479,7 +479,7 @@ test('after the end of all processes everything is where it was, and of what was
     await eventually(() => whatIsThere(page), [place, text])
   }
   await again.showTab(choose)
-  await again.run(() => testTabs.tabInFront().page?.focus())
+  await again.focusPage()
   const chosenPage = await again.page(site.url('/choose'))
   await eventually(() => whatIsChosen(chosenPage), chosen)
   await eventually(() => again.run((id) => testTabs.holdsChanges(id), choose), true)

@@ -82,13 +82,18 @@ export class TimedWindow extends TabsWindow {
     await this.run((ms) => testLifecycle.clock.advance(ms), seconds * 1000)
   }
 
-  /** Enters text into the page in front as a person does. */
-  async type(url: string, text: string): Promise<void> {
+  /** Resolves when the page in front hears keys. */
+  async focusPage(): Promise<void> {
     await this.run(() => {
       const { page } = testTabs.tabInFront()
       page?.focus()
       return testTabs.until(() => page?.hasKeyboard === true)
     })
+  }
+
+  /** Enters text into the page in front as a person does. */
+  async type(url: string, text: string): Promise<void> {
+    await this.focusPage()
     await (await this.page(url)).type('input', text)
   }
 
