@@ -46,6 +46,8 @@ export interface BrowserTabState {
   /** Whether the tab may be put to sleep without anybody asking for it. */
   readonly autoDiscardable: boolean
   readonly isAudible?: boolean
+  /** Nobody hears it while it is behind other tabs. */
+  readonly isQuietBehind?: boolean
   /** Who has silenced it: the person, or the extension with this id. */
   readonly mutedBy?: string | undefined
   /** An icon that nobody else may know of: that of a private page, or one that a page has drawn itself. */

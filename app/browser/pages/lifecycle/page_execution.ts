@@ -77,7 +77,7 @@ export class PageExecution {
     this.#situation = situation
     const { isShown, isHeld, mayPlayAudio, isMuted } = situation
     if (mayPlayAudio !== before?.mayPlayAudio || isMuted !== before.isMuted) {
-      this.#view.activity.setAudioPlaybackAllowed(mayPlayAudio && !isMuted)
+      this.#letBeHeard(mayPlayAudio)
       if (before) this.#try(mayPlayAudio ? this.#playSoundOn() : this.#leaveSound())
     }
     if (isShown || isHeld) this.#run(isShown)
@@ -110,11 +110,16 @@ export class PageExecution {
     this.#try(this.#view.activity.watchWork(isWatched))
   }
 
+  #letBeHeard(mayPlayAudio: boolean): void {
+    this.#view.activity.setAudioPlaybackAllowed(mayPlayAudio && !this.#situation?.isMuted)
+    this.#tab.update({ isQuietBehind: !mayPlayAudio })
+  }
+
   /** Whoever is heard in a call goes on hearing the others. All else is silent now. */
   async #leaveSound(): Promise<void> {
     const { playing, capturing } = await this.#view.activity.readExecutionActivity()
     if (this.#situation?.mayPlayAudio || this.#situation?.isMuted) return
-    if (capturing) this.#view.activity.setAudioPlaybackAllowed(true)
+    if (capturing) this.#letBeHeard(true)
     else if (playing) {
       tellOfSilence()
       this.#isSoundHalted = true

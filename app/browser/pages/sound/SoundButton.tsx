@@ -11,7 +11,8 @@ interface SoundButtonProps {
 
 /** Only on a tab that is heard or silenced; a press changes that. */
 export function SoundButton({ state, className, size }: SoundButtonProps) {
-  if (!state.isAudible && !isMuted(state)) return undefined
+  const isHeard = state.isAudible && !state.isQuietBehind
+  if (!isHeard && !isMuted(state)) return undefined
   const { id } = state.tab
   const [Icon, label] = [isMuted(state) ? VolumeX : Volume2, soundCommandName(state)]
   return (
