@@ -106,6 +106,21 @@ test('a search belongs to its tab, goes around, and gives the page its keyboard 
   await chromium.waitForTarget((target) => target.url() === site.url('/'))
 })
 
+test('the letters of which an input method makes a word lead the page nowhere', async (t) => {
+  const site = await startTestSite(t, { '/': '<p>邮件<p style="margin-top: 3000px">you<p>邮件' })
+  const { window, chromium } = await openTestBrowser(t, { urls: [site.url('/')] })
+  const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
+  await drawn(page)
+  await pressKey(page, 'Control+f')
+  await window.waitForSelector('[data-testid="browser-page-find-input"]:focus')
+  const keyboard = await window.createCDPSession()
+  await keyboard.send('Input.imeSetComposition', { text: 'you', selectionStart: 3, selectionEnd: 3 })
+  // A search for them would have its time.
+  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 200)))
+  await keyboard.send('Input.insertText', { text: '邮件' })
+  await window.waitForSelector('[data-testid="browser-page-find-surface"] ::-p-text(1/2)')
+})
+
 test('what was found stays selected when the search is closed, and keys go on from there', async (t) => {
   const site = await startTestSite(t, {
     '/frame': '<input value="typed"><p>a framed word</p><a id="framed-link" href="#">inner</a>',

@@ -77,9 +77,11 @@ function FindField({ onClose }: { readonly onClose: () => void }) {
     input.current?.focus()
     input.current?.select()
   }, [isOpen, presentedCount])
+  // Letters that are still to become a word would lead the page to places that nobody looks for.
+  const isComposing = useRef(false)
   const search = (next: string) => {
     setText(next)
-    void browserPageFindService.search(next)
+    if (!isComposing.current) void browserPageFindService.search(next)
   }
   const clear = () => {
     search('')
@@ -94,6 +96,13 @@ function FindField({ onClose }: { readonly onClose: () => void }) {
         value={text}
         data-testid="browser-page-find-input"
         onChanged={search}
+        onCompositionStart={() => {
+          isComposing.current = true
+        }}
+        onCompositionEnd={({ currentTarget }) => {
+          isComposing.current = false
+          search(currentTarget.value)
+        }}
         onKeyDown={(event) => {
           if (event.nativeEvent.isComposing) return
           if (event.key === 'Escape') {
