@@ -172,10 +172,13 @@ function explain(code = '', description: string, message: string): Explanation {
     return [
       pair('需要重新提交表单', 'The Form Would Have to Be Sent Again'),
       pair(
-        '此网页是对你所提交表单的答复，网站不允许保存它。',
-        'This page answered a form that you have sent, and the website lets nobody keep it.',
+        '此网页是对表单的答复，没有可供显示的副本。',
+        'This page is the answer to a form, and there is no copy of it to show.',
       ),
-      pair('已经提交的内容不受影响。', 'What you have sent stays sent.'),
+      pair(
+        '表单此前是否已送达，只有网站知道。',
+        'Only the website knows whether the form has reached it before.',
+      ),
       pair('“重试”会先询问，再重新提交。', '“Retry” asks first, then sends it once more.'),
     ]
   }
