@@ -834,3 +834,36 @@ test('a PDF of this computer opens however a person names it, and from no page',
   await shows('Chosen')
   assert.equal(await window.$('::-p-text(Secret)'), null)
 })
+
+test('a PDF of this computer is found again in the history and by its title, until it is deleted there', async (t) => {
+  const profile = newProfile()
+  const file = join(profile, 'v3 final.pdf')
+  writeFileSync(file, pdfFile([{ lines: ['Chapter One'] }], [], 'The Marlow Manuscript'))
+  const options = { profile, size: wide }
+  const first = await openTestBrowser(t, { ...options, urls: [pathToFileURL(file).href] })
+  await readingAt(first.window, 1)
+  await pressKey(first.window, 'Control+h')
+  const entries = (window: Page) =>
+    window.$$eval('[data-testid^="history-list-item-"]:not([inert] *)', (rows) =>
+      rows.map((row) => row.textContent.match(/Marlow Manuscript|\d visits/g)?.join()),
+    )
+  await eventually(() => entries(first.window), ['Marlow Manuscript'])
+  await first.close()
+
+  // It opens again with its tab, which is no other visit.
+  const { window } = await openTestBrowser(t, options)
+  await window.locator(`${key('browser-desktop-tab-strip')} ::-p-text(Marlow)`).click()
+  await readingAt(window, 1)
+  await pressKey(window, 'Control+w')
+  await window.waitForSelector('.pdf-pages', { hidden: true })
+  await pressKey(window, 'Control+l')
+  await window.keyboard.type('marlow man')
+  await window.locator('[role="option"] ::-p-text(The Marlow Manuscript)').click()
+  await readingAt(window, 1)
+
+  await pressKey(window, 'Control+h')
+  await eventually(() => entries(window), ['Marlow Manuscript,2 visits'])
+  await window.hover('[data-testid^="history-list-item-"]:not([inert] *)')
+  await window.locator('[data-testid^="history-remove-"]').click()
+  await eventually(() => entries(window), [])
+})

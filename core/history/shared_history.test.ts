@@ -127,3 +127,16 @@ test('a title that comes after its visit reaches the others, and ranges that tou
     )
   }
 })
+
+test('a file of this computer is in no other history', async () => {
+  const { cloud, devices, device } = threeDevices()
+  const url = 'file:///home/ann/Manuscript.pdf'
+  const page = { url, title: 'Manuscript', navigation: 1, isWaking: false, known: null }
+  const id = new Visits().record(device(0).db, page)
+  visit(device(0), 'web', 10)
+  await syncAll(devices)
+  new Visits().retitle(device(0).db, id, { url, title: 'Manuscript, third draft' })
+  await syncAll(devices)
+  assert.deepEqual(devices.map(read), [['web', 'Manuscript, third draft'], ['web'], ['web']])
+  assert.equal(cloud.logs.get('history')?.frames.length, 1)
+})

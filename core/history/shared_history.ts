@@ -13,6 +13,9 @@ type PackedVisit = readonly [url: string, title: string, visitedAtMs: number]
 
 const place = { category: 'history', screens: 'history' } as const
 
+/** A file of this computer is none of another one. Its visits stay unsent. */
+const isShared = "url NOT LIKE 'file:%'"
+
 const countRows = (db: ReadableDb, rows: string) =>
   db.get<{ count: number }>(`SELECT count(*) AS count FROM ${rows}`)?.count ?? 0
 
@@ -20,10 +23,11 @@ const countRows = (db: ReadableDb, rows: string) =>
 export const sharedVisits: SharedData<Visit> = {
   ...place,
   kind: 'visit',
-  countUnsent: (db) => countRows(db, 'visit_unsent'),
+  countUnsent: (db) => countRows(db, `visit_unsent JOIN visit ON id = visit_id WHERE ${isShared}`),
   unsent: (db, last, limit) =>
     db.all<Visit>(
-      'SELECT visit.* FROM visit_unsent JOIN visit ON id = visit_id WHERE visit_id > ? ORDER BY visit_id LIMIT ?',
+      `SELECT visit.* FROM visit_unsent JOIN visit ON id = visit_id
+        WHERE visit_id > ? AND ${isShared} ORDER BY visit_id LIMIT ?`,
       last?.id ?? 0,
       limit,
     ),

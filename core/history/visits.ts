@@ -22,7 +22,7 @@ export class Visits {
 
   /** Answers the visit that the page's entry has from now on. */
   record(db: WritableDb, { url, title, navigation, isWaking, known }: ComingPage): VisitId {
-    if (!/^https?:/i.test(url)) return known
+    if (!/^(https?|file):/i.test(url)) return known
     const visit = db.get<{ url: string }>('SELECT url FROM visit WHERE id = ?', known)
     // The way back, a reload or a tab that wakes brings a page again.
     if (visit?.url === url) return known

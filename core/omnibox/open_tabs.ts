@@ -1,4 +1,4 @@
-import { withoutPdfViewer } from '../../protocol/pdf_address.ts'
+import { addressToRead } from '../../protocol/pdf_address.ts'
 import { currentWindowId } from '../workspace/windows.ts'
 import { matchStrength } from './match_strength.ts'
 import type { SuggestionSource } from './suggestion_source.ts'
@@ -20,7 +20,7 @@ export const openTabs: SuggestionSource = (query, { workspace }) => {
     currentWindowId(workspace) ?? 0,
   )
   return tabs.flatMap(({ id, url: shown, title }) => {
-    const url = withoutPdfViewer(shown)
+    const url = addressToRead(shown)
     const strength = matchStrength(query, { url, title: title ?? '', habit: 1 })
     if (strength === undefined) return []
     const tabId = String(id)

@@ -1,4 +1,4 @@
-import { withoutPdfViewer } from '../../protocol/pdf_address.ts'
+import { addressToRead } from '../../protocol/pdf_address.ts'
 import type { Visits } from '../history/visits.ts'
 import { entryRow, tabRow } from './rows.ts'
 import { isPrivate, type WorkspaceStores } from './stores.ts'
@@ -38,7 +38,7 @@ export function changeEntryTitle(
 ): void {
   const db = stores.of(tabId)
   const { id, url, visit_id } = entryRow(stores, tabId, index)
-  if (!isPrivate(tabId)) visits.retitle(db, visit_id, { url: withoutPdfViewer(url), title })
+  if (!isPrivate(tabId)) visits.retitle(db, visit_id, { url: addressToRead(url), title })
   db.run('UPDATE navigation_entry SET title = ? WHERE id = ?', title, id)
 }
 
@@ -52,7 +52,7 @@ export function visitEntry(
   const { id, url, title, visit_id: known } = entryRow(stores, tabId, index)
   if (isPrivate(tabId)) return
   const db = stores.of(tabId)
-  const visit = visits.record(db, { url: withoutPdfViewer(url), title, navigation, isWaking, known })
+  const visit = visits.record(db, { url: addressToRead(url), title, navigation, isWaking, known })
   if (visit !== known) db.run('UPDATE navigation_entry SET visit_id = ? WHERE id = ?', visit, id)
 }
 

@@ -206,6 +206,15 @@ export class TabNavigation {
     this.#change(changeEntry(history, index, { title: text }), [{ kind: 'title', index, title: text }])
   }
 
+  /** What the page of our own shows has been found, without the live page. */
+  noteVisit(): void {
+    const { currentIndex: index } = this.#tab.state.history
+    this.#arrivals.onOwnPage()
+    // What was deleted from the history doesn't come back with its tab.
+    const visit = { kind: 'visit', navigation: this.#arrivals.navigation, isWaking: true } as const
+    if (index !== undefined) this.stored.write([{ ...visit, index }])
+  }
+
   /** What one of our own pages shows is fetched anew. A page that comes instead is seen in its place. */
   loadBehindOwnPage(url: string): void {
     const { currentIndex: index } = this.#tab.state.history

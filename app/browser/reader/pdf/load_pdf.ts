@@ -41,11 +41,16 @@ export function reloadPdf(tab: BrowserTabRuntime): void {
     return
   }
   if (address.kind === 'local') {
-    void putNew().find(address.source)
+    void findLocal(tab, putNew(), address.source)
     return
   }
   if (before?.content.state !== 'ready') putNew()
   tab.navigation.loadBehindOwnPage(address.source)
+}
+
+async function findLocal(tab: BrowserTabRuntime, document: PdfDocument, source: string): Promise<void> {
+  await document.find(source)
+  if (document.content.state === 'ready' && shownPdf(tab) === document) tab.navigation.noteVisit()
 }
 
 /** What was entered in a form goes with its tab, if nobody has saved it. */
