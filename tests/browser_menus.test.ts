@@ -155,6 +155,22 @@ test('on a phone, texts can be read, and what is wider is seen whole, also after
   await untilWhole('picture')
 })
 
+test('on a phone, a time that is typed stays whole, though the page writes each change back', async (t) => {
+  const field =
+    '<input type="time" value="10:00" onchange="document.title += this.value; this.value = this.value">'
+  const site = await startTestSite(t, { '/': `<title>-</title>${field}<button>Send</button>` })
+  const { chromium } = await sharedBrowser(t, { size: phone.size, urls: [site.url('/')] })
+  const page = await (await chromium.waitForTarget((found) => found.url() === site.url('/'))).asPage()
+  await drawn(page)
+  await page.click('input', { offset: { x: 12, y: 10 } })
+  await page.keyboard.type('1130p')
+  await page.click('button')
+  await eventually(
+    () => page.evaluate(() => [document.title, document.querySelector('input')?.value]),
+    ['-23:30', '23:30'],
+  )
+})
+
 test('on a phone every page is enlarged, also when it is loaded again or turned, and then as before', async (t) => {
   const line = (content: string) => `<!doctype html><meta name="viewport" content="${content}">`
   const stiff = (width: number) => `<body style="margin: 0"><p style="width: ${width}px">stiff`

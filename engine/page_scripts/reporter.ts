@@ -54,6 +54,7 @@ import {
 } from './reporter/suggestions.ts'
 import { reportTwoFingerPull } from './reporter/two_finger_pull.ts'
 import { noteKeyboardLost, noteKeyUp } from './reporter/typed_ahead.ts'
+import { delayTypedTime, noteChosenTime, noteTypedTime, tellTypedTime } from './reporter/typed_times.ts'
 import {
   noteMarked,
   noteWorkByClick,
@@ -175,6 +176,12 @@ listenToPerson({
 listenToPerson({ keydown: reportZoomKey })
 listenToPerson({ keydown: reportKey, keyup: noteKeyUp }, { capture: true })
 listenToPerson({ focusin: noteMediaWithKeyboard, blur: noteKeyboardLost })
+listenToPerson({
+  change: delayTypedTime,
+  keydown: noteTypedTime,
+  pointerdown: noteChosenTime,
+  blur: tellTypedTime,
+})
 listenToPerson({ mousedown: noteOpenList, keydown: noteOpenList, click: noteOpenList })
 listenToPerson({
   focus: noteKeyboardCome,
