@@ -29,6 +29,8 @@ const dragAfter = 10
 const collapseAfterMs = 320
 /** The lowest row of a page: in its corner a chat has the button that sends, and a shop the one that asks. */
 const lastRowOfPage = 96
+/** A mouse takes hold of it at any height. */
+const scrollbarOfPage = 15
 
 /** Floats at an edge of the workspace, wherever the person has put it, and opens the feedback. */
 export function FeedbackFloatingButton() {
@@ -61,7 +63,9 @@ function Button() {
   )
   const fading = useMotionStyle([bottomBar.progress], (progress) => ({ opacity: 1 - 0.65 * progress }))
   const box = useRef<HTMLDivElement>(null)
-  const area = { ...window, top: page.top, bottom: 0 }
+  const isDesktop = useAtomValue(desktopLayoutProvider)
+  const width = window.width - (isDesktop ? scrollbarOfPage : 0)
+  const area = { ...window, width, top: page.top, bottom: 0 }
   // It stays where it is when the bar gives way: a thumb that looks for the bar's last button would open the feedback.
   const reserved = window.height - page.top - page.height + leftToPage + lastRowOfPage
   const centre = dock.centre === undefined ? restingCentre(area, reserved) : clampCentre(dock.centre, area)
@@ -120,6 +124,7 @@ function Button() {
       className={styles.box}
       style={{ '--x': `${x}px`, '--y': `${y}px` } as CSSProperties}
       data-dock={finger ? 'none' : dock.isLeft ? 'left' : 'right'}
+      data-beside-scrollbar={isDesktop || undefined}
       data-expanded={isExpanded || undefined}
       data-gives-way={(free === undefined && !finger) || undefined}
     >
