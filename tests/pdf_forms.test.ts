@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import type { Page } from 'puppeteer-core'
+import { putEntries } from '../app/browser/reader/pdf/pdf_form.ts'
 import { eventually } from './eventually.ts'
 import { pdfFile } from './pdf_file.ts'
 import { pressKey } from './person_keys.ts'
@@ -247,4 +248,58 @@ test('what is highlighted stays with the tab like what was entered, lies on the 
   await pressWords(window, { button: 'right' })
   await window.locator('[data-testid="browser-document-remove-highlight"]').click()
   await window.waitForSelector('.marks > div', { hidden: true })
+
+  // Next day somebody takes it out of the file again.
+  await pressKey(window, 'Control+l')
+  await window.keyboard.type(`${join(options.profile, 'downloads', 'form.pdf')}\n`)
+  await window.waitForSelector('.marks > .saved')
+  const colour = () =>
+    window.$eval('.pdf-pages .canvasWrapper canvas', (drawn) => {
+      const { width, height } = drawn as HTMLCanvasElement
+      const context = new OffscreenCanvas(width, height).getContext('2d')
+      context?.drawImage(drawn as HTMLCanvasElement, 0, 0)
+      // In the highlight, where no letter is.
+      const [x, y] = [(100 * width) / 612, ((792 - 717) * height) / 792]
+      return context?.getImageData(x, y, 1, 1).data.slice(0, 3).join()
+    })
+  await eventually(colour, '255,230,102')
+  await pressWords(window, { button: 'right' })
+  await window.locator('[data-testid="browser-document-remove-highlight"]').click()
+  await eventually(colour, '255,255,255')
+  await window.waitForSelector('.marks > div', { hidden: true })
+  await pressKey(window, 'Control+s')
+  await window.waitForSelector('::-p-text("“form (1).pdf” has been saved")')
+  const rest = await notesIn(t, readFileSync(join(options.profile, 'downloads', 'form (1).pdf')))
+  assert.deepEqual(
+    rest.map(({ subtype, fieldValue }) => [subtype, fieldValue]),
+    notes
+      .filter(({ subtype }) => subtype !== 'Highlight')
+      .map(({ subtype, fieldValue }) => [subtype, fieldValue]),
+  )
+})
+
+test('a highlight that was removed stays in a document that has another one in its place by now', async () => {
+  const open = (data: Uint8Array) => getDocument({ data: new Uint8Array(data), verbosity: 0 }).promise
+  const first = await open(pdfFile([{ lines: ['Words'] }]))
+  first.annotationStorage.setValue('pdfjs_internal_editor_1', {
+    annotationType: 9,
+    pageIndex: 0,
+    color: [255, 230, 102],
+    opacity: 1,
+    rotation: 0,
+    rect: [72, 716, 160, 738],
+    quadPoints: [72, 738, 160, 738, 72, 716, 160, 716],
+    outlines: [[72, 738, 160, 738, 160, 716, 72, 716]],
+  })
+  const file = await first.saveDocument()
+  const [mark] = await (await (await open(file)).getPage(1)).getAnnotations()
+  const left = async (rect: readonly number[]) => {
+    const document = await open(file)
+    const value = { id: mark.id, deleted: true, pageIndex: 0, popupRef: '', rect }
+    await putEntries(document, [{ id: `pdfjs_internal_editor_${mark.id}`, field: 'highlight', value }])
+    // With nothing to write, the library would complain.
+    const saved = document.annotationStorage.size > 0 ? await document.saveDocument() : file
+    return (await (await (await open(saved)).getPage(1)).getAnnotations()).length
+  }
+  assert.deepEqual([await left(mark.rect), await left([72, 616, 160, 638])], [0, 1])
 })

@@ -1,6 +1,7 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
+import { canRemove, isRemoval, markId, SavedMarks } from './saved_marks.ts'
 
-/** What a person has entered in a field of a document, or highlighted in it. */
+/** What a person has entered in a field of a document, or highlighted in it, or which highlight they have removed. */
 export interface FormEntry {
   readonly id: string
   /** Its kind and name: in a document that has changed, another field may have the id. */
@@ -10,8 +11,6 @@ export interface FormEntry {
 
 const secret = 'password'
 const mark = 'highlight'
-/** The library writes what has such a name into the file as a note of its page. */
-const markId = 'pdfjs_internal_editor_'
 
 export function isSecret({ field }: FormEntry): boolean {
   return field.startsWith(secret)
@@ -53,6 +52,7 @@ interface PdfFormOptions {
 
 /** The fields of an open document. */
 export class PdfForm {
+  readonly savedMarks: SavedMarks
   readonly #document: PDFDocumentProxy
   #fields: ReadonlyMap<string, string> = new Map()
   #entries: readonly FormEntry[] | undefined
@@ -61,6 +61,7 @@ export class PdfForm {
     this.#document = document
     this.#entries = entries
     const { annotationStorage: storage } = document
+    this.savedMarks = new SavedMarks(storage)
     // The library notes things by itself, too. Only what comes of an event is the person's.
     let isChanged = false
     Object.assign(storage, {
@@ -78,7 +79,7 @@ export class PdfForm {
     const getPage = document.getPage.bind(document)
     document.getPage = async (number) => {
       const page = await getPage(number)
-      if (!Object.hasOwn(page, 'getAnnotations')) showValues(page, storage)
+      if (!Object.hasOwn(page, 'getAnnotations')) showValues(page, storage, this.savedMarks)
       return page
     }
     for (const type of ['input', 'change', 'click']) {
@@ -97,9 +98,10 @@ export class PdfForm {
     return this.#entries
   }
 
-  /** By their ids. */
+  /** Those that aren't in the file yet, by their ids. */
   get marks(): ReadonlyMap<string, unknown> {
-    return new Map(this.entries.filter(isMark).map(({ id, value }) => [id, value]))
+    const marks = this.entries.filter((entry) => isMark(entry) && !isRemoval(entry.value))
+    return new Map(marks.map(({ id, value }) => [id, value]))
   }
 
   async addMarks(marks: readonly object[]): Promise<void> {
@@ -109,7 +111,7 @@ export class PdfForm {
   }
 
   async removeMarks(ids: readonly string[]): Promise<void> {
-    for (const id of ids) this.#document.annotationStorage.remove(id)
+    for (const id of ids) if (!this.savedMarks.remove(id)) this.#document.annotationStorage.remove(id)
     await this.#change()
   }
 
@@ -123,10 +125,14 @@ export class PdfForm {
 const [largestText, textOfManyLines] = [100, 12]
 
 /** The library would show what has stood in a field before, in the lines that it was broken into. */
-function showValues(page: PDFPageProxy, storage: PDFDocumentProxy['annotationStorage']): void {
+function showValues(
+  page: PDFPageProxy,
+  storage: PDFDocumentProxy['annotationStorage'],
+  marks: SavedMarks,
+): void {
   const getNotes = page.getAnnotations.bind(page)
   page.getAnnotations = async (options) => {
-    const notes: PageNote[] = await getNotes(options)
+    const notes = marks.learn<PageNote>(await getNotes(options), page)
     for (const note of notes) {
       if (storage.has(note.id) || !note.actions?.has('Format')) note.textContent = undefined
       // Whoever fills it in has to do what a script would.
@@ -144,8 +150,10 @@ export async function putEntries(document: PDFDocumentProxy, entries: readonly F
   const fields = await fieldsOf(document)
   for (const entry of entries) {
     const { id, field, value } = entry
-    if (isMark(entry)) document.annotationStorage.setValue(id, value as object)
-    else if (fields.get(id) === field) document.annotationStorage.setValue(id, { value })
+    if (isMark(entry)) {
+      if (!isRemoval(value) || (await canRemove(document, value)))
+        document.annotationStorage.setValue(id, value as object)
+    } else if (fields.get(id) === field) document.annotationStorage.setValue(id, { value })
   }
 }
 

@@ -79,16 +79,23 @@ export class PdfMarks {
   }
 
   async remove(ids: readonly string[]): Promise<void> {
-    const pages = ids.map((id) => this.#marks.get(id)?.pageIndex ?? 0)
-    await this.#options.form.removeMarks(ids)
-    for (const page of new Set(pages)) this.#changed(page)
+    const { form, viewer } = this.#options
+    const saved = form.savedMarks.all.filter(({ id }) => ids.includes(id))
+    const marks = [...ids.flatMap((id) => this.#marks.get(id) ?? []), ...saved]
+    await form.removeMarks(ids)
+    // They are a part of what was drawn, which stays to be seen until the page is drawn without them.
+    for (const { pageIndex } of saved) this.#viewOf(pageIndex)?.reset({ keepCanvasWrapper: true })
+    if (saved.length > 0) viewer.update()
+    for (const page of new Set(marks.map(({ pageIndex }) => pageIndex))) this.#changed(page)
   }
 
-  /** To be called when the page has been drawn anew. */
+  /** To be called when the page has been drawn anew, and when its notes are known. */
   show({ div, viewport, id }: PDFPageView): void {
     const picture = div.querySelector('.canvasWrapper')
     picture?.querySelector('.marks')?.remove()
-    const marks = [...this.#marks].filter(([, { pageIndex }]) => pageIndex + 1 === id)
+    const own = this.#marks
+    const saved = this.#options.form.savedMarks.all.map((mark) => [mark.id, mark] as const)
+    const marks = [...own, ...saved].filter(([, { pageIndex }]) => pageIndex + 1 === id)
     if (!picture || marks.length === 0) return
     const layer = Object.assign(document.createElement('div'), { className: 'marks' })
     for (const [name, { quadPoints }] of marks)
@@ -99,6 +106,7 @@ export class PdfMarks {
         const [x2 = 0, y2 = 0] = viewport.convertToViewportPoint(right, bottom)
         const line = document.createElement('div')
         line.dataset.mark = name
+        line.classList.toggle('saved', !own.has(name))
         const share = (length: number, whole: number) => `${(100 * length) / whole}%`
         line.style.left = share(Math.min(x1, x2), viewport.width)
         line.style.top = share(Math.min(y1, y2), viewport.height)
@@ -115,7 +123,7 @@ export class PdfMarks {
     context.save()
     context.globalCompositeOperation = 'multiply'
     context.fillStyle = `rgb(${yellow})`
-    for (const mark of this.#drawn()) {
+    for (const mark of this.#drawn(':not(.saved)')) {
       const { x, y, width, height } = mark.getBoundingClientRect()
       context.fillRect(x - left, y - top, width, height)
     }
@@ -126,8 +134,8 @@ export class PdfMarks {
     return this.#options.form.marks as ReadonlyMap<string, PdfMark>
   }
 
-  #drawn(): NodeListOf<HTMLElement> {
-    return this.#options.container.querySelectorAll<HTMLElement>('.marks > div')
+  #drawn(which = ''): NodeListOf<HTMLElement> {
+    return this.#options.container.querySelectorAll<HTMLElement>(`.marks > div${which}`)
   }
 
   #viewOf(page: number): PDFPageView | undefined {

@@ -143,6 +143,7 @@ export class PdfView {
       this.#isDrawn.resolve()
       layers.wait()
     })
+    eventBus.on('annotationlayerrendered', ({ source }: PageRendered) => this.marks.show(source))
     const goToPage = (page: number) => this.goToPage(page)
     this.#fields = followFieldKeys({ document, viewer: this.#viewer, eventBus, goToPage, signal }, field)
     container.addEventListener('scroll', () => layers.wait(), { passive: true, signal })
