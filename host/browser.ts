@@ -44,12 +44,13 @@ export interface Browser {
 
 /**
  * Opens the browser, or hands the addresses to the one that already has this profile. Chromium takes longest to start,
- * so only what it needs is loaded before it. Meanwhile `prepareWindow` brings the window's files up to date.
+ * so only what it needs is loaded before it. Meanwhile `prepareWindow` brings the window's files up to date, and answers
+ * whether they are new.
  */
 export async function openBrowser(
   options: Options,
   folder = windowFolder,
-  prepareWindow?: () => Promise<void>,
+  prepareWindow?: () => Promise<boolean>,
 ): Promise<Browser | undefined> {
   const environment = withUnicode(process.env)
   const profile = openProfile(options.profile)
@@ -81,9 +82,10 @@ export async function openBrowser(
     })
     const { startCore } = await import('./start_core.ts')
     const core = startCore(profile, feedback, options.profile !== undefined)
-    await prepareWindow?.()
+    const isWindowNew = await prepareWindow?.()
     const { runBrowser } = await import('./running_browser.ts')
-    return await runBrowser({ options, profile, folder, claim, incoming, port, site, feedback, engine, core })
+    const started = { options, profile, folder, claim, incoming, port, site, feedback, engine, core }
+    return await runBrowser({ ...started, isWindowNew })
   } catch (error) {
     if (claim) await (await import('./telemetry/failed_start.ts')).tellOfFailedStart(profile, folder, error)
     claim?.close()

@@ -30,6 +30,8 @@ interface FirstDocumentOptions {
   readonly skipsIntroductions: boolean
   readonly files: SupportFiles
   readonly core: CoreThread
+  /** Its files have been built since the core has begun. */
+  readonly isWindowNew: boolean | undefined
   /** What somebody has started the browser for. */
   readonly wantedUrl: string | undefined
   /** Whether views can begin: one that nobody hears of shows an error of the engine's for seconds. */
@@ -44,7 +46,7 @@ interface HowToBegin {
 
 /** The window's document with all that its first frame depends on inside, so that nothing flashes up. */
 export function firstDocument(options: FirstDocumentOptions): (how: HowToBegin) => Promise<string> {
-  const { folder, files, core, wantedUrl, isWatched, ...identity } = options
+  const { folder, files, core, isWindowNew, wantedUrl, isWatched, ...identity } = options
   const buttonsOnLeft = mayHaveButtonsOnLeft(process.env)
   let isFirst = true
   return async ({ isCalm, isPrivate }) => {
@@ -57,8 +59,8 @@ export function firstDocument(options: FirstDocumentOptions): (how: HowToBegin) 
         inTime(patienceMs, buttonsOnLeft),
       ])
     const { 'app_locale_preference.txt': language, 'glassStyle.txt': glassStyle } = texts
-    // The answers are as old as the core: a window that is loaded anew asks itself.
-    const known = isFirst && isPrivate && answers ? { answers, texts } : undefined
+    // The answers are as old as the core: a window that is loaded anew, or has newer files, asks itself.
+    const known = isFirst && isPrivate && !isWindowNew && answers ? { answers, texts } : undefined
     const firstUrl = isFirst && !isCalm ? (wantedUrl ?? frontUrl) : undefined
     const opensAddress = isFirst && wantedUrl !== undefined
     isFirst = false

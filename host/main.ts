@@ -14,7 +14,7 @@ const soonMs = 60_000
 const lossesAllowed = 2
 
 /** The browser from the command line. `prepareWindow` runs while Chromium starts. */
-export async function run(prepareWindow?: () => Promise<void>): Promise<void> {
+export async function run(prepareWindow?: () => Promise<boolean>): Promise<void> {
   try {
     const options = readOptions(process.argv.slice(2))
     const isForProgram = options.inAppView !== undefined

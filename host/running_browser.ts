@@ -76,6 +76,8 @@ interface StartedBrowser {
   readonly feedback: Server
   readonly engine: ChromiumProcess
   readonly core: StartedCore
+  /** Its files have been built meanwhile. */
+  readonly isWindowNew: boolean | undefined
 }
 
 /** Everything around a Chromium that has just been started. */
@@ -172,6 +174,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     folder,
     files,
     core,
+    isWindowNew: started.isWindowNew,
     wantedUrl: incoming.first,
     isWatched: () => areDocumentsWatched,
   })

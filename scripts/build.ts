@@ -154,16 +154,18 @@ const sources = [
  * A start must not wait for a build that would give the same files. Of several that begin together one builds: each would
  * take away what another puts there.
  */
-export async function buildWindowIfChanged(): Promise<void> {
+/** Answers whether the files are others than a moment ago. */
+export async function buildWindowIfChanged(): Promise<boolean> {
   const isBuilt = () => existsSync(stamp) && readFileSync(stamp, 'utf8') === stateOfSources()
-  if (isBuilt()) return
+  if (isBuilt()) return false
   const release = takeTurn(join(project, '.build', 'building'))
   try {
-    if (isBuilt()) return
+    if (isBuilt()) return true
     await buildWindow()
     // Else it stays with hundreds of megabytes for as long as the browser runs.
     const { stop } = await import('esbuild')
     await stop()
+    return true
   } finally {
     release()
   }

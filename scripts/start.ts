@@ -15,9 +15,10 @@ const { run, StartError }: typeof import('../host/main.ts') = await import(progr
 await run(async () => {
   // Chromium has begun by now.
   const { buildWindowIfChanged } = await import('./build.ts')
-  await buildWindowIfChanged().catch((error: Error) => {
+  const isNew = await buildWindowIfChanged().catch((error: Error) => {
     throw new StartError(`The window's files can't be built: ${error.message}`)
   })
   // For the next start: the sources do as well.
   if (!program) buildProgramIfChanged().catch(() => {})
+  return isNew
 })
