@@ -13,7 +13,8 @@ import { startTestSite } from './test_site.ts'
 const phone = { width: 430, height: 930 }
 const attachment = (name: string) => ({ 'content-disposition': `attachment; filename="${name}"` })
 
-const press = (window: Page, key: string) => window.locator(`[data-testid^="${key}"]:not([inert] *)`).click()
+const press = (window: Page, key: string) =>
+  window.locator(`[data-testid^="${key}"]:not([inert] *, [aria-disabled="true"])`).click()
 const filesOf = ({ profile }: Browser) => join(profile.folder, 'downloads')
 const names = (browser: Browser) =>
   readdirSync(filesOf(browser))
@@ -250,6 +251,9 @@ test('what the person asks for is asked about, one after the other; a page by it
   )
   for (const at of [1, 2, 3]) await page.click(`a:nth-of-type(${at})`)
   assert.equal(await isReadyAtOnce, false, 'a press meant for the page saves no file')
+  // Nor does it lose one.
+  await window.waitForSelector(`[data-testid="${acceptKey}"]:not([aria-disabled="true"])`)
+  await window.mouse.click(200, 200)
   const pressEnter = async () => {
     await window.waitForSelector(`[data-testid="${acceptKey}"]:focus:not([aria-disabled="true"])`)
     await window.keyboard.press('Enter')

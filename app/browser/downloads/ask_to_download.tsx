@@ -44,15 +44,15 @@ export async function afterQuestions(place: QuestionPlace | undefined): Promise<
 }
 
 async function show(place: QuestionPlace | undefined, title: string, children: ReactNode): Promise<boolean> {
-  if (!place)
-    return (await showGlassSheet<boolean>(() => ({ title, children }), { holdsKeys: true })) === true
+  const content = { title, children, pressOutsideToDismiss: false }
+  if (!place) return (await showGlassSheet<boolean>(() => content, { holdsKeys: true })) === true
   const { holder, page } = place
   // The page may go on to another document meanwhile: the file is the person's all the same.
   const question = new PageQuestion(holder, page, {
     lifetime: holder.pageLifetime,
     patience: new PagePatience(),
   })
-  const sheet = () => <GlassPopupSheet title={title}>{children}</GlassPopupSheet>
+  const sheet = () => <GlassPopupSheet {...content} />
   return (await question.ask<boolean>(sheet, { ...sheetLook, onBack: undefined })) === true
 }
 

@@ -80,7 +80,7 @@ function Question({ children }: { readonly children: ReactNode }) {
           width="100%"
           height={52}
           data-testid="browser-download-confirm-cancel"
-          onPressed={() => void dismiss(false)}
+          onPressed={isNoticed ? () => void dismiss(false) : undefined}
         />
         <GlassActionButton
           icon={Download}

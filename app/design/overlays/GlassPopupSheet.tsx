@@ -22,6 +22,8 @@ interface GlassPopupSheetProps {
   /** Content that scrolls by itself says `false`. */
   readonly scrollable?: boolean
   readonly dragToDismiss?: boolean
+  /** What a page brings unasked comes under presses that are meant for the page: `false` keeps it there. */
+  readonly pressOutsideToDismiss?: boolean
   /** Painted over the card's colour. */
   readonly backgroundGradient?: string | undefined
   /** Leaves the screen behind it as it is, for somebody who watches there what the sheet changes. */
@@ -42,6 +44,7 @@ export function GlassPopupSheet({
   closeButtonKey = 'vexlan-glass-popup-sheet-close',
   scrollable = true,
   dragToDismiss = true,
+  pressOutsideToDismiss = true,
   backgroundGradient,
   dimsBehind = true,
   keepsText = false,
@@ -102,7 +105,7 @@ export function GlassPopupSheet({
         aria-hidden
         className={styles.barrier}
         data-clear={!dimsBehind || undefined}
-        onClick={() => void dismiss()}
+        onClick={() => pressOutsideToDismiss && void dismiss()}
       />
       <div ref={moverStyle} className={styles.mover}>
         <div
