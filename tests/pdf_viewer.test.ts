@@ -19,7 +19,7 @@ const sharedBrowser = shareBrowser()
 
 const key = (name: string) => `[data-testid="${name}"]`
 const press = async (window: Page, ...names: readonly string[]) => {
-  for (const name of names) await window.locator(key(name)).click()
+  for (const name of names) await window.locator(`${key(name)}:not([aria-disabled="true"])`).click()
 }
 
 function sendPdf(response: ServerResponse, file: Buffer, headers = {}): void {
