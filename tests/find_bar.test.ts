@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import type { Page } from 'puppeteer-core'
 import { eventually } from './eventually.ts'
 import { pdfFile } from './pdf_file.ts'
 import { pressKey } from './person_keys.ts'
@@ -32,7 +33,7 @@ test('whoever types a search while the page changes goes on in the next one', as
 
 test('a search belongs to its tab, goes around, and gives the page its keyboard back', async (t) => {
   const site = await startTestSite(t, {
-    '/': '<title>First</title><input autofocus><p>needle</p><p>needle</p><a href="/next">on</a><p style="position: absolute; bottom: 0">needle</p>',
+    '/': '<title>First</title><input autofocus><p>needle</p><p>needle</p><a href="/next">on</a><iframe srcdoc="needle" style="position: absolute; bottom: 0; height: 40px"></iframe>',
     '/next': '<title>Next</title><p>needle</p>',
   })
   const browser = await openTestBrowser(t, { urls: [site.url('/')], size: { width: 1280, height: 800 } })
@@ -57,13 +58,7 @@ test('a search belongs to its tab, goes around, and gives the page its keyboard 
     await status(found)
   }
   // The last word can't be scrolled up: the bar makes way.
-  await window.waitForFunction(() => {
-    const [word, bar] = [
-      '[data-testid="match-marks"] path:last-child',
-      '[data-testid="browser-page-find-surface"]',
-    ].map((selector) => document.querySelector(selector)?.getBoundingClientRect())
-    return word && bar && word.height > 0 && bar.bottom < word.top
-  })
+  await matchIs('below', window)
   await window.type('[data-testid="browser-page-find-input"]', 's')
   await status('Not Found')
   await window.keyboard.press('Backspace')
@@ -177,7 +172,7 @@ test('a document inside the page is searched with it, and shows what was found',
   const file = pdfFile([{ lines: ['Letter'] }, { lines }, { lines: ['The end'], isTurned: true }])
   const site = await startTestSite(t, {
     '/paper': (_, response) => response.writeHead(200, { 'content-type': 'application/pdf' }).end(file),
-    '/': '<p>An invoice</p><iframe src="/paper#navpanes=0" width="700" height="500"></iframe>',
+    '/': '<p>An invoice</p><iframe src="/paper#navpanes=0" width="700" height="500" style="position: fixed; bottom: 0"></iframe>',
   })
   const { window, chromium } = await openTestBrowser(t, { urls: [site.url('/')] })
   const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
@@ -197,13 +192,32 @@ test('a document inside the page is searched with it, and shows what was found',
   await window.keyboard.press('Enter')
   await status('2/2')
   await eventually(() => viewer.evaluate('viewer.viewport.getMostVisiblePage()'), 1)
+  const [paper] = viewer.childFrames()
+  // Where the bar lies.
+  await paper?.evaluate(() => scrollBy({ top: -190, behavior: 'instant' }))
   await pressKey(window, 'Control+a')
   await window.keyboard.type('invoice is')
   await status('1/1')
+  await matchIs('above', window)
   await window.keyboard.press('Escape')
-  const [paper] = viewer.childFrames()
   await eventually(
     () => paper?.evaluate(() => [getSelection()?.toString(), document.hasFocus()]),
     ['invoice\nis', true],
   )
 })
+
+/** Waits until the bar leaves it free. */
+async function matchIs(place: 'above' | 'below', window: Page): Promise<void> {
+  await window.waitForFunction(
+    (place) => {
+      const [word, bar] = [
+        '[data-testid="match-marks"] path:last-child',
+        '[data-testid="browser-page-find-surface"]',
+      ].map((selector) => document.querySelector(selector)?.getBoundingClientRect())
+      if (!word || !bar || word.height === 0) return false
+      return place === 'above' ? word.bottom < bar.top : bar.bottom < word.top
+    },
+    {},
+    place,
+  )
+}

@@ -58,7 +58,8 @@ world.answer('findAgain', (value) => {
 })
 
 function search({ text, coveredBelow: covered }: Wanted, page: PageText): void {
-  coveredBelow = covered
+  // The page around a frame may have no room to scroll it up. A small frame keeps enough to show the match in.
+  coveredBelow = parent === window ? covered : Math.min(covered, innerHeight / 2)
   searched = page
   matches = findMatches(page, text).map((match) =>
     'field' in match ? new MarkedField(match) : new MarkedText(match),

@@ -40,6 +40,8 @@ export class ViewFind {
   #wanted: Wanted | undefined
   /** Where the whole page has matches, in its main frame's pixels; nothing when nobody searches. */
   #places: MatchPlaces | undefined
+  /** The latest frame around the active match that has been told to bring it into sight. The next one follows. */
+  #comingIntoSight: Promise<unknown> | undefined
 
   constructor(view: LiveView) {
     this.#view = view
@@ -129,7 +131,8 @@ export class ViewFind {
       this.drawMarks()
     } else {
       const told = this.#view.worlds.tellAround(frameId, 'placeFrameMatches', { frameId, places })
-      told.catch(ignoreIfGone)
+      const placed = told.catch(ignoreIfGone)
+      if (places.isAskedFor) this.#comingIntoSight = placed
     }
   }
 
@@ -183,10 +186,9 @@ export class ViewFind {
     question: 'findAll' | 'findAgain' = 'findAll',
   ): Promise<FoundInFrame> {
     await this.#install(frameId)
-    const isMainFrame = frameId === this.#view.targetId
     const wanted = {
       text: isDocumentViewer(this.#view, frameId) ? '' : text,
-      coveredBelow: isMainFrame ? coveredBelow / this.#view.settings.scale : 0,
+      coveredBelow: coveredBelow / this.#view.settings.scale,
     }
     const found = (await this.#ask(frameId, question, wanted)) as Omit<FoundInFrame, 'frameId'> | undefined
     return { count: 0, first: 0, ...found, frameId }
@@ -200,6 +202,12 @@ export class ViewFind {
     const search = this.#lastSearch
     const frame = this.#activeFrame()
     if (frame) await this.#ask(frame.frameId, 'showMatch', frame.index)
+    // The bar makes way for it, and has to know where it is.
+    let latest: unknown
+    while (latest !== this.#comingIntoSight) {
+      latest = this.#comingIntoSight
+      await latest
+    }
     if (search !== this.#lastSearch) return
     this.#view.tell(pageViewEvents.findResultReceived, {
       activeMatchOrdinal: this.#active,
