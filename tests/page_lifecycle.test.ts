@@ -430,10 +430,13 @@ test('a form is as it was left after another site, whichever way led there and b
   assert.equal(await (await shared.page(elsewhere)).evaluate(() => window.opener), null)
 })
 
-test('after Back there is also what the engine leaves out of a form, unless it was sent or the page has emptied it', async (t) => {
+test('after Back there is also what the engine leaves out of a form, sent or not, unless the page has emptied it', async (t) => {
+  let isDown = true
   const site = await startTestSite(t, {
     '/report': `<a href="/elsewhere">elsewhere</a><form method="post" action="/sent"><input name="title">
-      <input name="day" readonly onclick="value = 'picked'"><input name="own" autocomplete="off">
+      <input name="day" readonly onclick="value = 'picked'"><input name="card" autocomplete="off">
+      <input name="own" autocomplete="off" oninput="ariaExpanded = true" onblur="ariaExpanded = false">
+      <input name="otp" autocomplete="off">
       <button type="button" onclick="form.submit()">send</button>
       <div contenteditable>&nbsp;</div></form><textarea id="chat" autocomplete="off"></textarea><script>
       document.body.append(Object.assign(document.createElement('input'), { id: 'made' }))
@@ -444,7 +447,7 @@ test('after Back there is also what the engine leaves out of a form, unless it w
     '/chat': `<a href="/elsewhere">elsewhere</a><script>
       onload = () => setTimeout(() => document.body.append(document.createElement('textarea')), 100)</script>`,
     '/elsewhere': 'elsewhere',
-    '/sent': 'sent',
+    '/sent': ({ socket }, response) => void (isDown ? socket.destroy() : response.end('sent')),
   })
   const url = site.url('/report')
   const tab = await shared.openTab(url)
@@ -497,8 +500,21 @@ test('after Back there is also what the engine leaves out of a form, unless it w
   await leaveAndComeBack('a', '/elsewhere')
   await eventually(written, all)
 
-  await leaveAndComeBack('button', '/sent')
-  await eventually(written, all.with(2, '').with(3, ''))
+  for (const isReached of [false, true]) {
+    isDown = !isReached
+    await page.type('[name=card]', '4111 1111 1111 1111')
+    await page.type('[name=otp]', '123456')
+    await leaveAndComeBack('button', '/sent')
+    // An error has had the keyboard, for which an editor with a text of the page's waits.
+    await page.click('#chat')
+    await eventually(written, all)
+    const secrets = await page.$$eval('input[name=card], input[name=otp]', (found) =>
+      found.map(({ value }) => value),
+    )
+    assert.deepEqual(secrets, ['', ''])
+    // Its suggestions would lie over the page.
+    await eventually(() => page.$eval('[name=own]', ({ ariaExpanded }) => ariaExpanded), 'false')
+  }
 
   await page.evaluate(() => {
     localStorage.isStrict = 'yes'

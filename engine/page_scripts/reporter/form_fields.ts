@@ -100,7 +100,8 @@ export function readOriginal(field: HTMLElement): string | undefined {
 export function fillField(field: HTMLElement, { value, html }: Pick<FormField, 'value' | 'html'>): boolean {
   switch (kindOf(field)) {
     case 'text': {
-      const isOpened = field.matches('[readonly], [role=combobox], [aria-haspopup]')
+      // The last is how pages mark fields with suggestions of their own.
+      const isOpened = field.matches('[readonly], [role=combobox], [aria-haspopup], [autocomplete=off i]')
       // Some calendars take a date only while they are open.
       if (field.matches('[readonly]')) field.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
       ;(field as Field).value = value

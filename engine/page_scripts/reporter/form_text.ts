@@ -1,5 +1,7 @@
 import { longest } from '../../../protocol/page_lengths.ts'
 import type { FormField } from '../../../protocol/page_reports.ts'
+import { isCardNumber } from '../../../protocol/secret_words.ts'
+import { isSecretField } from '../agent/secret_fields.ts'
 import { report } from '../world.ts'
 import {
   allFields,
@@ -25,8 +27,8 @@ let sent: { readonly form: EventTarget | undefined; readonly originals: typeof o
 }
 /** Forms that the page has emptied. */
 const emptied = new WeakSet<EventTarget>()
-/** What was there when the engine filled in again what it knew. */
-let filledByEngine: WeakSet<HTMLElement> | undefined
+/** Whether the engine has filled in again what it knew. */
+let isRefilled = false
 /** Once a password, always a password: many pages show it by changing the field's type. */
 const passwords = new WeakSet<Element>()
 let isPasswordTyped = false
@@ -102,9 +104,8 @@ function noteSent(form: EventTarget | undefined): void {
 export function noteRefilled(): boolean {
   const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
   if (load?.type !== 'back_forward' && load?.type !== 'reload') return false
-  const present = allFields()
-  filledByEngine = new WeakSet(present)
-  for (const field of present) {
+  isRefilled = true
+  for (const field of allFields()) {
     const original = readOriginal(field)
     if (original !== undefined && !originals.has(field) && contentOf(field) !== original)
       originals.set(field, original)
@@ -236,7 +237,8 @@ function isPassword(field: HTMLElement): boolean {
 
 function isSecret(field: HTMLElement): boolean {
   const told = `${field.getAttribute('autocomplete')} ${field.getAttribute('name')} ${field.id}`
-  return isPassword(field) || /\bcc-|one-time-code|passw|pwd/i.test(told)
+  const isTold = /\bcc-|one-time-code|passw|pwd/i.test(told)
+  return isTold || isPassword(field) || (isTextField(field) && isCardNumber(field.value))
 }
 
 /** Answers those that have no place yet. Until the page is built, only those are due that its scripts will look for. */
@@ -248,7 +250,6 @@ export function restoreFormText(
   const present = new KnownFields(allFields())
   const missing = fields.filter((kept) => {
     const { kind = 'text', isCovered = false } = kept
-    if (isKnownToEngine && kept.isSent && kept.leftOut !== 'readOnly') return false
     if (!isBuilt && !isCovered) return true
     const field = present.find(kept)
     if (!field) return true
@@ -284,8 +285,9 @@ export function restoreFormText(
  * Unknown until the engine is done.
  */
 function isLeftToUs(field: HTMLElement, { leftOut, isSent }: FormField): boolean | undefined {
-  if (!leftOut && !filledByEngine) return undefined
-  if (isSent && filledByEngine && !filledByEngine.has(field)) return false
+  if (!leftOut && !isRefilled) return undefined
+  // What a code was for is done.
+  if (isSent && isSecretField(field)) return false
   const form = formOf(field)
   if (form && emptied.has(form)) return false
   const original = readOriginal(field)
