@@ -181,6 +181,7 @@ test('a document inside the page is searched with it, and shows what was found',
   await drawn(page)
   const status = (text: string) =>
     window.waitForSelector(`[data-testid="browser-page-find-surface"] ::-p-text(${text})`)
+  await eventually(() => page.evaluate(() => document.hasFocus()), true)
   await pressKey(page, 'Control+f')
   await window.waitForSelector('[data-testid="browser-page-find-input"]:focus')
   // The viewer has it in its bar.
