@@ -1,7 +1,7 @@
-/** Radicals that are also words of their own, and have no plain form in Unicode's own tables. */
+/** Radicals that are also words of their own, and have no plain form in Unicode's own tables, or an old one. */
 const words: Readonly<Record<string, string>> = Object.fromEntries(
   [
-    '⻁虎 ⻄西 ⻅见 ⻆角 ⻉贝 ⻋车 ⻑長 ⻓长 ⻔门 ⻘青 ⻙韦 ⻚页 ⻛风 ⻜飞 ⻝食 ⻢马 ⻣骨 ⻤鬼 ⻥鱼 ⻦鸟 ⻧卤 ⻨麦 ⻩黄 ⺓幺',
+    '⻁虎 ⻄西 ⻅见 ⻆角 ⻉贝 ⻋车 ⻑長 ⻓长 ⻔门 ⻘青 ⻙韦 ⻚页 ⻛风 ⻜飞 ⻝食 ⻢马 ⻣骨 ⻤鬼 ⻥鱼 ⻦鸟 ⻧卤 ⻨麦 ⻩黄 ⺓幺 ⼾户',
     '⻪黾 ⻫斉 ⻬齐 ⻭歯 ⻮齿 ⻯竜 ⻰龙 ⻲亀 ⺠民',
   ]
     .join(' ')

@@ -40,7 +40,7 @@ import { reportPinch } from './reporter/pinch.ts'
 import { fitPlainText } from './reporter/plain_text.ts'
 import { reportArrival, reportMouse, reportTouch } from './reporter/pointers.ts'
 import './reporter/printing.ts'
-import { keepReadingPlace, noteReadingPlace } from './reporter/reading_place.ts'
+import { keepReadingPlace, noteReadingPlace, noteReadingPlaceAfter } from './reporter/reading_place.ts'
 import './reporter/saved_link.ts'
 import { noteScroll, reportWheel } from './reporter/scrolling.ts'
 import { lookWhenLeft, noteSessionUse } from './reporter/session.ts'
@@ -161,6 +161,7 @@ listenToPerson({
   pointerdown: noteReadingPlace,
   wheel: noteReadingPlace,
   scrollend: noteReadingPlace,
+  click: noteReadingPlaceAfter,
   resize() {
     keepReadingPlace()
     noteHeight()

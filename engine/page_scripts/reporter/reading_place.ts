@@ -2,6 +2,8 @@
 const readingHeights = [0.4, 0.5, 0.3, 0.6, 0.2]
 /** A burst of wheel events is one movement. */
 const movementMs = 300
+/** A page has mostly done by then what a click asks of it. */
+const doneWithinMs = 100
 
 interface ReadingPlace {
   readonly element: Element
@@ -21,6 +23,11 @@ export function noteReadingPlace({ type, timeStamp }: Event): void {
   const element = findReadElement()
   const scroller = element && scrollerOf(element)
   if (scroller) notePlaceOf(element, scroller)
+}
+
+/** A click may put a table into another order, and what was read there somewhere else. */
+export function noteReadingPlaceAfter(click: Event): void {
+  setTimeout(() => noteReadingPlace(click), doneWithinMs)
 }
 
 /** What is read in the document itself, for whoever wants to find it again. */
