@@ -337,7 +337,9 @@ test('pages of an extension ask the person, copy, give files, begin anew, and le
   }
   await inWorkPage(`location.href = '${site}'`)
   const elsewhere = await siteShown()
+  await drawn(elsewhere)
   await elsewhere.type('input', 'Ann')
+  await eventually(() => elsewhere.$eval('input', ({ value }) => value), 'Ann')
   await elsewhere.evaluate(() => history.back())
   // What is blocked must not play on.
   await eventually(() => chromium.targets().some((each) => each.url() === site), false)
