@@ -5,7 +5,7 @@ import type { Page } from 'puppeteer-core'
 import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
 import { shareBrowser } from './shared_browser.ts'
-import { element } from './test_browser.ts'
+import { drawn, element } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const sharedBrowser = shareBrowser()
@@ -180,6 +180,7 @@ test('the keyboard on the screen never hides what it types into, be it in a fram
       return isOnTop === true && (await field?.isIntersectingViewport({ threshold: 1 }))
     }
     await eventually(isInSight, true)
+    await drawn(page)
     await (await page.frames().at(-1)?.$('input'))?.click()
     await comeUp(window)
     await page.waitForFunction(() => innerHeight < 500)
