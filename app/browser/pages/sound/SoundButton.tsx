@@ -1,6 +1,7 @@
 import { Volume2, VolumeX } from 'lucide-react'
 import { findTab } from '../../tabs/open_tabs.ts'
 import type { BrowserTabState } from '../../tabs/tab_state.ts'
+import styles from './SoundButton.module.css'
 import { isMuted, soundCommandName, toggleSound } from './tab_sound.ts'
 
 interface SoundButtonProps {
@@ -18,7 +19,7 @@ export function SoundButton({ state, className, size }: SoundButtonProps) {
   return (
     <button
       type="button"
-      className={className}
+      className={`${styles.button} ${className}`}
       aria-label={label}
       title={label}
       onClick={() => toggleSound(findTab(id))}
