@@ -1,6 +1,6 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import type { EventBus, PDFPageView, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs'
-import { pagesToFill } from './pdf_form.ts'
+import { pagesToFill } from './pdf_fields.ts'
 
 interface FilledDocument {
   readonly document: PDFDocumentProxy

@@ -5,7 +5,8 @@ import { pageStateClient } from '../../pages/lifecycle/page_state_client.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { surfaceUrl } from '../../tabs/tab_state.ts'
 import type { PdfDocument, PdfPlace } from './pdf_document.ts'
-import { type FormEntry, isSecret } from './pdf_form.ts'
+import { isSecret } from './pdf_fields.ts'
+import type { FormEntry } from './pdf_form.ts'
 
 interface KeptReading {
   readonly url: string

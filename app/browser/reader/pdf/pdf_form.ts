@@ -1,4 +1,5 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
+import { fieldsOf, type PageNote, showValue } from './pdf_fields.ts'
 import { canRemove, isRemoval, markId, SavedMarks } from './saved_marks.ts'
 
 /** What a person has entered in a field of a document, or highlighted in it, or which highlight they have removed. */
@@ -9,36 +10,10 @@ export interface FormEntry {
   readonly value: unknown
 }
 
-const secret = 'password'
 const mark = 'highlight'
-
-export function isSecret({ field }: FormEntry): boolean {
-  return field.startsWith(secret)
-}
 
 export function isMark({ field }: FormEntry): boolean {
   return field === mark
-}
-
-interface FieldObject {
-  readonly id: string
-  readonly type: string
-  /** From zero; -1 for what only holds others. */
-  readonly page: number
-  readonly editable?: boolean
-  readonly password?: boolean
-}
-
-/** As the library describes what lies on a page. */
-interface PageNote {
-  readonly id: string
-  readonly fieldType?: string
-  readonly multiLine?: boolean
-  readonly actions?: ReadonlyMap<string, unknown> | null
-  readOnly?: boolean
-  hasOwnCanvas?: boolean
-  readonly defaultAppearanceData?: { fontSize: number }
-  textContent?: readonly string[] | undefined
 }
 
 interface PdfFormOptions {
@@ -50,7 +25,7 @@ interface PdfFormOptions {
   readonly signal: AbortSignal
 }
 
-/** The fields of an open document. */
+/** What is entered in an open document. */
 export class PdfForm {
   readonly savedMarks: SavedMarks
   readonly #document: PDFDocumentProxy
@@ -121,10 +96,6 @@ export class PdfForm {
   }
 }
 
-/** From a size of zero on, the text is as large as its field allows. */
-const [largestText, textOfManyLines] = [100, 12]
-
-/** The library would show what has stood in a field before, in the lines that it was broken into. */
 function showValues(
   page: PDFPageProxy,
   storage: PDFDocumentProxy['annotationStorage'],
@@ -133,13 +104,7 @@ function showValues(
   const getNotes = page.getAnnotations.bind(page)
   page.getAnnotations = async (options) => {
     const notes = marks.learn<PageNote>(await getNotes(options), page)
-    for (const note of notes) {
-      if (storage.has(note.id) || !note.actions?.has('Format')) note.textContent = undefined
-      // Whoever fills it in has to do what a script would.
-      if (note.actions?.has('Calculate')) Object.assign(note, { readOnly: false, hasOwnCanvas: false })
-      const { defaultAppearanceData: look, multiLine } = note
-      if (look && !look.fontSize) look.fontSize = multiLine ? textOfManyLines : largestText
-    }
+    for (const note of notes) showValue(note, storage.has(note.id))
     return notes
   }
 }
@@ -155,21 +120,4 @@ export async function putEntries(document: PDFDocumentProxy, entries: readonly F
         document.annotationStorage.setValue(id, value as object)
     } else if (fields.get(id) === field) document.annotationStorage.setValue(id, { value })
   }
-}
-
-async function fieldsOf(document: PDFDocumentProxy): Promise<ReadonlyMap<string, string>> {
-  const fields = await fieldObjects(document)
-  return new Map(fields.map(({ id, type, password, name }) => [id, `${password ? secret : type} ${name}`]))
-}
-
-/** From zero, those with something to fill in. */
-export async function pagesToFill(document: PDFDocumentProxy): Promise<readonly number[]> {
-  const fields = await fieldObjects(document)
-  const pages = fields.filter(({ page, editable }) => page >= 0 && editable).map(({ page }) => page)
-  return [...new Set(pages)].sort((one, other) => one - other)
-}
-
-async function fieldObjects(document: PDFDocumentProxy) {
-  const byName = ((await document.getFieldObjects()) ?? new Map()) as ReadonlyMap<string, FieldObject[]>
-  return [...byName].flatMap(([name, fields]) => fields.map((field) => ({ ...field, name })))
 }
