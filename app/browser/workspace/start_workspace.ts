@@ -7,6 +7,7 @@ import { submitInNewTab } from '../omnibox/omnibox.ts'
 import '../load_error/load_again.ts'
 // What pages ask and offer, from the first page on.
 import '../pages/context_menu/context_menu.ts'
+import '../pages/context_menu/own_screen_menu.ts'
 import '../pages/pointer_gone.ts'
 import '../pages/external_programs/external_programs.ts'
 import '../pages/fullscreen/page_fullscreen.ts'

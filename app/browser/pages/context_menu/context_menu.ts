@@ -3,16 +3,10 @@ import { setInteractionModality } from 'react-aria/useFocusVisible'
 import type { PersonAct, PointerReport, PressedPlace } from '../../../../protocol/page_reports.ts'
 import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
 import { showGlassContextMenu } from '../../../design/menus/show_glass_context_menu.ts'
-import { isAskedByFinger } from '../../../design/press/by_finger.ts'
-import { isTextEditedIn } from '../../../design/press/pointer_target.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { FeatureDoor } from '../../../platform/feature_door.ts'
-import { store } from '../../../platform/store.ts'
-import { presentationProvider } from '../../reader/presentation/presentation.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
-import { findTab } from '../../tabs/open_tabs.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
-import { activeTabIdProvider } from '../../workspace/workspace.ts'
 import { linkEntries } from './link_entries.ts'
 import { pageEntries } from './page_entries.ts'
 import { offerSearchInEngineMenu, searchEntry } from './search_entry.ts'
@@ -48,7 +42,7 @@ addTabPageService((tab) => {
       if (!page.isShown) return
       // The window knows only what was pressed in itself, and after a key the first entry would be marked.
       setInteractionModality(modality)
-      const isOver = show(pressedAt, entriesFor(tab, place))
+      const isOver = showMenuAt(pressedAt, entriesFor(tab, place))
       menusOverPages++
       void isOver.then(() => menusOverPages--)
     },
@@ -60,7 +54,7 @@ const dividers = {
   extensions: { id: 'browser-link-extension-divider', kind: 'divider' },
 } as const
 
-function entriesFor(
+export function entriesFor(
   tab: BrowserTabRuntime,
   place: PressedPlace,
   copy: (text: string) => void = copyText,
@@ -82,9 +76,9 @@ function ownEntries(
   return [...entries, ...linkEntries(tab, url)]
 }
 
-const copyText = (text: string) => void navigator.clipboard.writeText(text)
+export const copyText = (text: string) => void navigator.clipboard.writeText(text)
 
-function copyEntry(text: string, copy: (text: string) => void): MenuEntry {
+export function copyEntry(text: string, copy: (text: string) => void): MenuEntry {
   return {
     id: 'browser-text-context-copy',
     title: currentTranslations().browser.addressBar.copy,
@@ -93,7 +87,7 @@ function copyEntry(text: string, copy: (text: string) => void): MenuEntry {
   }
 }
 
-function show(
+export function showMenuAt(
   { x, y }: { readonly x: number; readonly y: number },
   entries: readonly MenuEntry[],
 ): Promise<void> {
@@ -125,62 +119,3 @@ for (const crossing of ['pointerover', 'pointerout'] as const)
     },
     { capture: true },
   )
-
-let wasMarked = false
-addEventListener(
-  'pointerdown',
-  () => {
-    wasMarked = getSelection()?.isCollapsed === false
-  },
-  { capture: true },
-)
-
-// The engine's own menu would print our toolbars and show their source, in a window with an address field of its own.
-addEventListener('contextmenu', (event) => {
-  if (event.defaultPrevented || isTextEditedIn(event.target)) return
-  event.preventDefault()
-  const pressed = event.target as Element
-  // A finger marks a word first.
-  if (isAskedByFinger() && !(wasMarked && selectedAt(pressed))) return
-  const entries = [...ownEntriesFor(pressed), ...documentEntries(event)]
-  if (entries.length > 0) show(event, entries)
-})
-
-/** On our own screens, a document or an article among them. */
-function ownEntriesFor(pressed: Element): readonly MenuEntry[] {
-  const selected = selectedAt(pressed)
-  const link = pressed.closest<HTMLAnchorElement>('a[href]')
-  // A page over the workspace has links too: they lead on from the tab behind it.
-  const active = findTab(store.get(activeTabIdProvider) ?? '')
-  if (link && active)
-    return entriesFor(active, { extra: link.href, type: 'SRC_ANCHOR_TYPE', selected }, copySelected)
-  if (selected) return [copyEntry(selected, copySelected), ...(active ? [searchEntry(active, selected)] : [])]
-  const tab = findTab(pressed.closest<HTMLElement>('[data-shown-tab]')?.dataset.shownTab ?? '')
-  return tab && tab === active ? pageEntries(tab) : []
-}
-
-function documentEntries(press: MouseEvent): readonly MenuEntry[] {
-  const entries = store.get(presentationProvider).menuAt?.(press) ?? []
-  return entries.length > 0 ? [{ id: 'browser-document-divider', kind: 'divider' }, ...entries] : []
-}
-
-/** What the address field has selected can't be seen while nobody edits, and is none of the other places' business. */
-function selectedAt(pressed: Element): string {
-  const selection = getSelection()
-  if (!selection?.rangeCount) return ''
-  const range = selection.getRangeAt(0)
-  return !range.collapsed && range.intersectsNode(pressed) ? copiedTextAt(pressed).trim() : ''
-}
-
-/** A document has only a part of its text on the screen. What is selected of all of it, it says to whoever copies. */
-function copiedTextAt(pressed: Element): string {
-  const clipboardData = new DataTransfer()
-  const event = new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true })
-  pressed.dispatchEvent(event)
-  return clipboardData.getData('text/plain') || String(getSelection())
-}
-
-/** As the key does it: a long document may still have to read. */
-function copySelected(text: string): void {
-  if (!document.execCommand('copy')) copyText(text)
-}
