@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
@@ -45,6 +46,31 @@ test('whoever goes on by keys alone can type in the page: after a refused file, 
   const page = await woken.asPage()
   await eventually(() => page.$eval('input', ({ value }) => value), 'typed before it is there')
   await eventually(() => whoHasKeyboard(second.window), 'controlledframe')
+})
+
+test('whoever searches before a slow page has come goes on there when it comes', async (t) => {
+  const { promise: comes, resolve: come } = Promise.withResolvers<void>()
+  const site = await startTestSite(t, {
+    '/slow': (_, response) => void comes.then(() => response.end('<title>Slow</title>')),
+  })
+  const { window, chromium } = await openTestBrowser(t, { urls: [site.url('/slow')] })
+  // So long the window keeps the keyboard for the page.
+  await pause(5500)
+  await pressKey(window, 'Control+f')
+  await window.waitForSelector('[data-testid="browser-page-find-input"]:focus')
+  await window.keyboard.type('some')
+  come()
+  const target = await chromium.waitForTarget((candidate) => candidate.url() === site.url('/slow'))
+  await drawn(await target.asPage())
+  await window.keyboard.type('thing')
+  await eventually(
+    () =>
+      window.$eval(
+        '[data-testid="browser-page-find-input"]:focus',
+        (field) => (field as HTMLInputElement).value,
+      ),
+    'something',
+  )
 })
 
 test('whoever taps tabs, also the one in front, can type in the page', async (t) => {

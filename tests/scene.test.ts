@@ -3,7 +3,7 @@ import { type TestContext, test } from 'node:test'
 import type { CDPSession, Page } from 'puppeteer-core'
 import type { Browser } from '../host/browser.ts'
 import { playingPage, playsOn } from './playing_page.ts'
-import { openTestBrowser } from './test_browser.ts'
+import { drawn, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 type Point = readonly [x: number, y: number]
@@ -219,6 +219,7 @@ test('the bar gives way to a page that is read; its last link and what stands at
   })
   const scene = await Scene.open(t, [site.url('/')])
   const page = await scene.page(site.url('/'))
+  await drawn(page)
   const height = () => page.evaluate(() => innerHeight)
   const whole = await height()
   await page.evaluate(() => document.getElementById('s5')?.scrollIntoView({ block: 'center' }))

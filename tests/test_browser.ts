@@ -179,6 +179,13 @@ function bePatient({ window, chromium }: Browser): void {
     target.asPage = async () => {
       const page = await asPage.call(target)
       page.setDefaultTimeout(patienceMs)
+      const { type } = page
+      if (Object.hasOwn(page, 'type')) return page
+      // Until a page is drawn for the first time, the engine drops every key.
+      page.type = async (...typed) => {
+        await drawn(page)
+        await type.apply(page, typed)
+      }
       return page
     }
     return target

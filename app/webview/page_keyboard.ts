@@ -82,8 +82,7 @@ export class PageKeyboard {
     const turns: Promise<unknown>[] = []
     if (!this.hasBegun) turns.push(this.#untilBegun(this.#isHearing))
     // Another page passes on what was typed there after the key that leads here.
-    if (latest && latest !== this && latest.#isHeld && latest.#element.isConnected)
-      turns.push(latest.#untilLost())
+    if (latest && latest !== this && latest.#isHeld) turns.push(latest.#untilLost())
     if (turns.length > 0) {
       void this.giveAfter(Promise.all(turns))
       return
@@ -144,17 +143,24 @@ export class PageKeyboard {
     this.#giveWaitedFor()
   }
 
+  /** Nothing may keep a closed page in memory. */
+  close(): void {
+    if (latest === this) latest = undefined
+    if (awaited === this) awaited = undefined
+  }
+
   #giveWaitedFor(): void {
     if (!this.#isHearing || awaited !== this || this.#turn) return
-    if (!this.hasBegun) {
+    const { activeElement } = document
+    // The engine may only now have brought it to the page that was left, which has lost it since.
+    const isLate = latest !== undefined && activeElement === latest.#element && !latest.#isHeld
+    const isFree = activeElement === document.body || activeElement === this.#element || isLate
+    if (isFree && !this.hasBegun) {
       this.give()
       return
     }
     awaited = undefined
-    const { activeElement } = document
-    // The engine may only now have brought it to the page that was left, which has lost it since.
-    const isLate = latest !== undefined && activeElement === latest.#element && !latest.#isHeld
-    if (activeElement === document.body || isLate) this.#element.focus()
+    if (isFree && activeElement !== this.#element) this.#element.focus()
     // Who has taken it meanwhile goes on with it.
     if (document.activeElement === this.#element) pressKeptKeys()
     else forgetKeptKeys()

@@ -538,6 +538,7 @@ export class VexlanWebViewController {
 
   #remove(): void {
     this.#events.dialogs.end()
+    this.#events.keyboard.close()
     unlinkPage(this.id)
     pageLayer.close(this.#element)
     void callHost(pageViewCommands.close, { viewId: this.id })

@@ -378,6 +378,9 @@ test('files that scripts wait for hold up none of the person’s', async (t) => 
   for (const taskId of silent) await call(calls.cancelDownload, { downloads, taskId })
 })
 
+/** What ends in the same millisecond has no order. */
+const later = () => new Promise((resolve) => setTimeout(resolve, 2))
+
 test('the list begins with what is under way and ends with what is done, of each the newest first', async (t) => {
   const site = await startTestSite(t, {
     '/silent': () => {},
@@ -390,7 +393,6 @@ test('the list begins with what is under way and ends with what is done, of each
     await comes(taskId, 'inProgress')
     return { downloads, taskId }
   }
-  const later = () => new Promise((resolve) => setTimeout(resolve, 2))
   await call(calls.pauseDownload, await silent('paused'))
   await call(calls.cancelDownload, await silent('canceled'))
   await comes(await get(site.url('/gone'), { fileName: 'failed' }), 'failed')
@@ -418,7 +420,10 @@ test('the list begins with what is under way and ends with what is done, of each
 test('what is too old for the list counts, and is found by its words and its kind', async () => {
   const { get, call } = await testDownloads()
   const contentSource = calls.DownloadContentSource.of.bytes({ field0: new Uint8Array(5) })
-  for (const fileName of ['Paper.pdf', 'photo.png', 'tool.zip']) await get('x:', { fileName, contentSource })
+  for (const fileName of ['Paper.pdf', 'photo.png', 'tool.zip']) {
+    await get('x:', { fileName, contentSource })
+    await later()
+  }
   const listed = async (words: string, kind?: calls.DownloadKind) =>
     (await call(calls.listDownloadItems, { downloads, limit: 1, words, kind })).map(
       ({ fileName }) => fileName,
