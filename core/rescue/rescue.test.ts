@@ -71,6 +71,13 @@ function count(db: Database): Record<string, number> {
   return Object.fromEntries(tables.map((table) => [table, rowsOf(table) ?? 0]))
 }
 
+function openFilled() {
+  const path = newPath()
+  const { database } = openStorage(path)
+  fill(database)
+  return { path, database, whole: count(database) }
+}
+
 interface Page {
   readonly name: string
   readonly pageno: number
@@ -100,10 +107,7 @@ function openDamaged(path: string, pages: readonly number[]): Database {
 }
 
 test('a damaged page costs the rows on it, and nothing else', () => {
-  const path = newPath()
-  const { database } = openStorage(path)
-  fill(database)
-  const whole = count(database)
+  const { path, database, whole } = openFilled()
   const pages = database.all<Page>(
     `SELECT name, max(pageno) AS pageno, pagetype, ncell FROM dbstat
       WHERE pagetype <> 'overflow' GROUP BY name, pagetype`,
@@ -122,9 +126,7 @@ test('a damaged page costs the rows on it, and nothing else', () => {
 })
 
 test('where several pages are damaged, no row turns up in another table', () => {
-  const path = newPath()
-  const { database } = openStorage(path)
-  fill(database)
+  const { path, database } = openFilled()
   database.run("INSERT INTO visit_removal (from_ms, until_ms, state) VALUES (1, 2, 'unsent')")
   const roots = database.all<{ rootpage: number }>('SELECT rootpage FROM sqlite_schema WHERE rootpage > 1')
   // A title may be lost with the page of the addresses.
@@ -155,9 +157,7 @@ test('where several pages are damaged, no row turns up in another table', () => 
 })
 
 test('where the page that led to all others is damaged, the person hears of another one that is gone', () => {
-  const path = newPath()
-  const { database } = openStorage(path)
-  fill(database)
+  const { path, database } = openFilled()
   const [root = 0, leaf = 0] = database
     .all<Page>("SELECT pageno FROM dbstat WHERE name = 'navigation_entry' ORDER BY path")
     .map(({ pageno }) => pageno)
@@ -173,10 +173,7 @@ test('where the page that led to all others is damaged, the person hears of anot
 })
 
 test('of a file that was cut, what is left comes back; of one without its log, the person hears', () => {
-  const path = newPath()
-  const { database } = openStorage(path)
-  fill(database)
-  const whole = count(database)
+  const { path, database, whole } = openFilled()
   database.close()
   truncateSync(path, Math.floor(statSync(path).size * 0.9))
   const cut = openStorage(path).database
@@ -194,10 +191,7 @@ test('of a file that was cut, what is left comes back; of one without its log, t
 })
 
 test('of a database whose file is gone, what stands in its log comes back, and the log is kept', () => {
-  const path = newPath()
-  const { database } = openStorage(path)
-  fill(database)
-  const whole = count(database)
+  const { path, database, whole } = openFilled()
   const left = newPath()
   for (const end of ['-wal', '-places']) copyFileSync(path + end, left + end)
   database.close()
@@ -233,9 +227,7 @@ test('a bookmark whose address is half gone is not taken for a whole one, and th
 })
 
 test('nobody hears of a loss where there was nothing to lose', () => {
-  const path = newPath()
-  const { database } = openStorage(path)
-  fill(database)
+  const { path, database } = openFilled()
   const roots = database.all<{ name: string; rootpage: number }>(
     "SELECT name, rootpage FROM sqlite_schema WHERE tbl_name GLOB 'user_script*' OR tbl_name GLOB 'extension*'",
   )
@@ -316,10 +308,7 @@ test('saving that was interrupted goes on with the next start, and the old log n
 })
 
 test('a few damaged bytes cost the rows that they stand in', () => {
-  const path = newPath()
-  const { database } = openStorage(path)
-  fill(database)
-  const whole = count(database)
+  const { path, database, whole } = openFilled()
   const leaf = database.get<{ pageno: number }>(
     "SELECT min(pageno) AS pageno FROM dbstat WHERE name = 'navigation_entry' AND pagetype = 'leaf'",
   )?.pageno as number
@@ -346,10 +335,7 @@ test('a few damaged bytes cost the rows that they stand in', () => {
 })
 
 test('a number that nobody can read costs its row', async () => {
-  const path = newPath()
-  const { database } = openStorage(path)
-  fill(database)
-  const whole = count(database)
+  const { path, database, whole } = openFilled()
   database.run('UPDATE navigation_entry SET visited_at_ms = ? WHERE id = 7', 2n ** 60n)
   database.run('UPDATE site_setting SET desktop = ? WHERE origin = ?', 2n ** 60n, 'https://site-7.example')
   database.close()
@@ -388,10 +374,7 @@ function spoilType(path: string, table: string, column: string): void {
 }
 
 test('a value of another type than its column costs its row, and no start', () => {
-  const path = newPath()
-  const { database } = openStorage(path)
-  fill(database)
-  const whole = count(database)
+  const { path, database, whole } = openFilled()
   database.close()
   const good = readFileSync(path)
   for (const [table, column, left] of [
@@ -414,9 +397,7 @@ test('a value of another type than its column costs its row, and no start', () =
 })
 
 test('a visit with such a value is found behind the start, and goes', async () => {
-  const path = newPath()
-  const { database } = openStorage(path)
-  fill(database)
+  const { path, database } = openFilled()
   database.close()
   spoilType(path, 'visit', 'visited_at_ms')
   const { core, open } = testCore(dirname(path))
@@ -431,9 +412,7 @@ test('a visit with such a value is found behind the start, and goes', async () =
 })
 
 test('damage that is found behind the start, with no room for what is left, is no secret', async () => {
-  const path = newPath()
-  const { database } = openStorage(path)
-  fill(database)
+  const { path, database } = openFilled()
   database.close()
   spoilType(path, 'visit', 'visited_at_ms')
   const { core, open } = testCore(dirname(path))
@@ -489,10 +468,7 @@ test('damage met in the middle holds up the call, which is answered; then the co
 })
 
 test('one flipped bit in how the tables are made, in the version or in the header costs nothing', () => {
-  const path = newPath()
-  const { database } = openStorage(path)
-  fill(database)
-  const whole = count(database)
+  const { path, database, whole } = openFilled()
   database.close()
   const good = readFileSync(path)
   const notes = readFileSync(`${path}-places`)
