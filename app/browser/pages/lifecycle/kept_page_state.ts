@@ -5,7 +5,6 @@ import type {
   GivenDocumentState,
   LastDocumentState,
 } from '../../../../protocol/page_reports.ts'
-import type { PageFrame } from '../../../../protocol/page_world.ts'
 import type { NavigationAction, WebResourceRequest } from '../../../../protocol/web_view/web_view.ts'
 import { within } from '../../../platform/time_limit.ts'
 import { AppLogger } from '../../../telemetry/app_logger.ts'
@@ -20,13 +19,14 @@ import { hasContent, isSameStep, type KeptDocument, type LeftPage, LeftPages } f
 import { tellOfLostAnswer } from './lost_answer.ts'
 import { type PageState, pageStateClient } from './page_state_client.ts'
 import type { RestoredDocuments } from './restored_documents.ts'
+import { ReturningFrames } from './returning_frames.ts'
+import { ShownPage } from './shown_page.ts'
 
 /** Changes come in crowds. What was typed can't be had again, so it is stored soon; the rest can wait a second. */
 const storingDelayMs = { typed: 300, other: 1000 }
 const answerLimitMs = 2000
 /** Whatever fails may do so only now. The page says nothing more until it has been asked. */
 const mostRetries = 5
-const mostFrames = 50
 
 /** Keeps in the core where the documents of a live page are scrolled and what was entered into them. */
 export class KeptPageState {
@@ -36,10 +36,8 @@ export class KeptPageState {
   /** Those that have told of a change, by frame. */
   readonly #innerDocuments = new Map<string, string>()
   readonly #restored: RestoredDocuments
-  /** Of the page to which the person has gone back: its frames come one by one, some before it is there itself. */
-  #returnedFrames: readonly PageFrame[] = []
-  #missingFrames: readonly KeptDocument[] = []
-  #isFirstDocument = true
+  readonly #frames: ReturningFrames
+  readonly #shown = new ShownPage()
   /** How many have come. */
   #documents = 0
   #callOff: (() => void) | undefined
@@ -49,12 +47,6 @@ export class KeptPageState {
   #isRefused = false
   #retries = 0
   #stored: PageState | undefined
-  /** What the document that is there held when it was last asked. */
-  #shown: LeftPage | undefined
-  /** What it held when it was about to be left, unless it has been asked since. */
-  #last: LeftPage | undefined
-  /** The same, when it is left by sending a form. */
-  #lastIfSent: LeftPage | undefined
   readonly #left = new LeftPages()
   /** An earlier page of the tab may have left something. */
   #isAnythingStored = true
@@ -69,6 +61,7 @@ export class KeptPageState {
     this.#view = view
     this.#clock = clock
     this.#restored = restored
+    this.#frames = new ReturningFrames(view)
     this.#lastStoring = restored.left.then((pages) => this.#left.add(...pages))
     view.onPageMessage('stateChanged', (isTyped, { frameId, isMainFrame, url }) => {
       if (!isMainFrame) this.#innerDocuments.set(frameId, url)
@@ -77,18 +70,7 @@ export class KeptPageState {
     view.onPageMessage('lastState', (state, { isMainFrame, url }) => {
       const { currentIndex: place } = tab.state.history
       if (!isMainFrame || place === undefined || currentEntry(tab.state.history)?.url !== url) return
-      const { scrollPlaces, fields, sent } = state as LastDocumentState
-      const others = fields.filter(({ index }) => !sent.some((field) => field.index === index))
-      const leaveWith = (fields: DocumentState['fields']): LeftPage => {
-        const documents = [{ url, isMainFrame, scrollPlaces, fields }]
-        return { place, url, documents, isAnswer: this.#isAnswerToForm }
-      }
-      this.#last = leaveWith(fields)
-      this.#lastIfSent = leaveWith([...sent.map((field) => ({ ...field, isSent: true })), ...others])
-    })
-    view.onPageMessage('cameBack', (_, frame) => {
-      this.#returnedFrames = [...this.#returnedFrames, frame].slice(-mostFrames)
-      this.#giveToFrames()
+      this.#shown.noteLast({ place, url, isAnswer: this.#isAnswerToForm }, state as LastDocumentState)
     })
     tab.pageLifetime.addEventListener('abort', () => this.#callOff?.())
   }
@@ -97,21 +79,20 @@ export class KeptPageState {
   onNavigation({ isForMainFrame, navigationType, request }: NavigationAction): void {
     if (!isForMainFrame) return
     this.#isPostUnderWay = (request.method ?? 'GET') !== 'GET'
-    // What has just been sent is still wanted by whoever comes back.
-    if (this.#isPostUnderWay || navigationType === 'FORM_SUBMITTED') this.#last &&= this.#lastIfSent
+    if (this.#isPostUnderWay || navigationType === 'FORM_SUBMITTED') this.#shown.noteSent()
     else void this.storeNowIfDue()
   }
 
   onHttpError({ isForMainFrame }: WebResourceRequest): void {
-    if (isForMainFrame) this.#isRefused = this.#isFirstDocument
+    if (isForMainFrame) this.#isRefused = this.#documents === 0
   }
 
   onNewDocument(): void {
     this.#documents++
     this.#isAnswerToForm = this.#isPostUnderWay
     this.#innerDocuments.clear()
+    this.#frames.expect([])
     this.#enterDocument()
-    this.#isFirstDocument = false
     this.#retries = 0
     this.storeSoon()
   }
@@ -121,7 +102,7 @@ export class KeptPageState {
   }
 
   #enterDocument(): void {
-    const isFirst = this.#isFirstDocument
+    const isFirst = this.#documents === 1
     const isAnswerToForm = this.#isAnswerToForm
     const { comingPlace: place } = this.#tab.navigation
     const { entries } = this.#tab.state.history
@@ -129,15 +110,14 @@ export class KeptPageState {
     const url = this.#view.getUrl() ?? ''
     const isStepBefore = place !== undefined && entries[place - 1]?.url === url
     this.#lastStoring = this.#lastStoring.then(async () => {
-      const before = this.#takeLastShown()
+      const before = this.#shown.content
       if (before) this.#left.add({ ...before, isSent: isAnswerToForm })
       // What was begun behind a form is wanted again when that is sent anew, but never what has been sent itself.
       const isBegun = (left: LeftPage) =>
         isAnswerToForm && !left.isSent && before !== undefined && left.place > before.place
       const page = this.#left.take((left) => left.url === url && (left.place === place || isBegun(left)))
       if (before && place === undefined) this.#left.forgetBehind(before.place)
-      this.#shown = page
-      this.#missingFrames = []
+      this.#shown.know(page)
       // The first that was asked for is given what is its own when it opens.
       if (isFirst && (!page || page.place === this.#restored.place)) {
         const isRefused = this.#isRefused
@@ -153,8 +133,7 @@ export class KeptPageState {
         }
       }
       const kept = page?.documents.filter((each) => each.isMainFrame) ?? []
-      this.#missingFrames = page?.documents.filter((each) => !each.isMainFrame && hasContent(each)) ?? []
-      this.#giveToFrames()
+      this.#frames.expect(page?.documents.filter((each) => !each.isMainFrame && hasContent(each)) ?? [])
       // At once: scripts that take over a field look into it only while they set themselves up.
       if (engineId !== undefined) give(kept, true)
       await this.#view.historyReading
@@ -165,35 +144,6 @@ export class KeptPageState {
       give(documents, false)
       await this.#forgetLastDocument(url, documents)
     })
-  }
-
-  /** Of two with one address, the latest lives: the other may be of an earlier page. */
-  #giveToFrames(): void {
-    const document = this.#documents
-    for (const frame of this.#returnedFrames.toReversed()) {
-      const kept = this.#missingFrames.find(({ url }) => url === frame.url)
-      if (!kept) continue
-      this.#returnedFrames = this.#returnedFrames.filter((each) => each !== frame)
-      this.#missingFrames = this.#missingFrames.filter((each) => each !== kept)
-      const state: GivenDocumentState = { scrollPlaces: [], fields: kept.fields, isKnownToEngine: true }
-      this.#view.askPage('restoreDocumentState', state, frame.frameId).catch(() => {
-        if (document !== this.#documents) return
-        this.#missingFrames = [...this.#missingFrames, kept]
-        this.#giveToFrames()
-      })
-    }
-  }
-
-  #takeLastShown(): LeftPage | undefined {
-    const [shown, last] = [this.#shown, this.#last]
-    this.#last = undefined
-    if (!last) return shown
-    const isSame = shown && isSameStep(shown, last)
-    return { ...last, documents: [...last.documents, ...(isSame ? this.#shownFrames() : [])] }
-  }
-
-  #shownFrames(): readonly KeptDocument[] {
-    return this.#shown?.documents.filter(({ isMainFrame }) => !isMainFrame) ?? []
   }
 
   /** A start takes what is stored for that of the document it finds, whatever address that has by then. */
@@ -252,8 +202,7 @@ export class KeptPageState {
     const place = state.history.currentIndex ?? 0
     const isAnswer = this.#isAnswerToForm
     const shown: LeftPage = { place, url, documents, isAnswer }
-    this.#shown = shown
-    this.#last = undefined
+    this.#shown.know(shown)
     this.#left.take((left) => isSameStep(left, shown))
     // That it has answered to a form is worth knowing, though there is nothing to it.
     if (!this.#isAnythingStored && !isAnswer && !documents.some(hasContent)) return true
@@ -305,10 +254,10 @@ export class KeptPageState {
       const main = await read()
       const frames = (await Promise.all(inner)).flat()
       // Those of a page that is being left may be gone already.
-      const isTorn = frames.length < inner.length && this.#last !== undefined
+      const isTorn = frames.length < inner.length && this.#shown.isBeingLeft
       const others = isTorn
-        ? this.#shownFrames()
-        : [...frames, ...this.#restored.missing(), ...this.#missingFrames]
+        ? this.#shown.frames
+        : [...frames, ...this.#restored.missing(), ...this.#frames.missing]
       return main && [{ url, isMainFrame: true, ...main }, ...others]
     } catch {
       return undefined
