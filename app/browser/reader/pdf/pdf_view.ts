@@ -9,17 +9,12 @@ import { PageSizes } from './page_sizes.ts'
 import { PageTexts } from './page_texts.ts'
 import type { PdfPlace } from './pdf_document.ts'
 import { type FormEntry, PdfForm } from './pdf_form.ts'
+import { linkServiceOf, type PdfLink } from './pdf_links.ts'
 import { PdfMarks } from './pdf_marks.ts'
-import { pageOf } from './pdf_outline.ts'
 import { PdfSearch } from './pdf_search.ts'
 import { PdfSelection } from './pdf_selection.ts'
 import { pictureFields } from './picture_of_fields.ts'
 import { isInSight, TextLayers } from './text_layers.ts'
-
-interface PdfLink {
-  readonly link: string
-  readonly inNewTab: boolean
-}
 
 interface PageRendered {
   readonly source: PDFPageView
@@ -83,7 +78,7 @@ export class PdfView {
     this.#onJump = onJump
     this.#zoom = place.zoom
     const eventBus = new library.EventBus()
-    const linkService = new (linksOf(pdf, openLink))({ eventBus, ignoreDestinationZoom: true })
+    const linkService = new (linkServiceOf(pdf, openLink))({ eventBus, ignoreDestinationZoom: true })
     this.#viewer = new library.PDFViewer({
       container,
       eventBus,
@@ -343,26 +338,4 @@ async function keepAsPicture(page: PDFPageView): Promise<void> {
 
 function sayFailed(page: HTMLElement): void {
   page.dataset.failed = pair('无法显示此页', 'This page can’t be shown')
-}
-
-/** Links within the document jump there. The window itself follows none: the tab does. */
-function linksOf({ library, document }: OpenPdf, openLink: (link: PdfLink) => void) {
-  return class extends library.PDFLinkService {
-    override async goToDestination(destination: string | unknown[]): Promise<void> {
-      // A point is counted from the lower edge of its page, which must have its size by then.
-      await document.getPage((await pageOf(document, destination)) + 1).catch(() => {})
-      await super.goToDestination(destination as string)
-    }
-
-    override addLinkAttributes(link: HTMLAnchorElement, url: string, isNewWindow?: boolean): void {
-      super.addLinkAttributes(link, url, isNewWindow)
-      link.onclick = ({ ctrlKey, metaKey }) => {
-        openLink({ link: url, inNewTab: ctrlKey || metaKey })
-        return false
-      }
-      link.onauxclick = ({ button }) => {
-        if (button === 1) openLink({ link: url, inNewTab: true })
-      }
-    }
-  }
 }
