@@ -57,7 +57,7 @@ export interface SettingsRow {
 }
 
 /** Tells where something stands that people look for here. */
-export interface SettingsHint {
+interface SettingsHint {
   readonly searchWords: () => string
   readonly text: () => string
 }

@@ -59,7 +59,7 @@ export interface AnswerHeadersEvent extends AnswerEvent {
 }
 
 /** A server, or a proxy before it, wants a name and a password. */
-export interface SignInEvent extends PageRequestEvent {
+interface SignInEvent extends PageRequestEvent {
   readonly request: PageRequestEvent['request'] & { readonly id: string }
   readonly response: {
     readonly auth: {

@@ -9,7 +9,7 @@ export const sentencesOf = (passage: LearningPassage) =>
   sentences.getOrInsertComputed(passage, ({ text }) => sentencesIn(text))
 export const wholeSentencesOf = (passage: LearningPassage) => sentencesOf(passage).filter(isWholeSentence)
 
-export const hasNoFormula = (sentence: string) => withoutFormulas(sentence) === sentence
+const hasNoFormula = (sentence: string) => withoutFormulas(sentence) === sentence
 
 export const hasSentences = (passage: LearningPassage) => sentencesOf(passage).length > 0
 

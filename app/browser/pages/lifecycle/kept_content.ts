@@ -1,7 +1,7 @@
 import type { KeptDocument, LeftPage } from './left_pages.ts'
 import type { PageState } from './page_state_client.ts'
 
-export interface KeptContent {
+interface KeptContent {
   readonly documents: readonly KeptDocument[]
   readonly isAnswer?: boolean | undefined
   /** Of the other steps of the tab. */

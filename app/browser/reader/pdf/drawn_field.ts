@@ -22,7 +22,7 @@ const [padding, lineHeight, textOfManyLines, leastSize] = [2, 1.35, 12, 4]
 const middle = 0.36
 
 /** Of a field as others see it: its box, and what draws it there. */
-export interface DrawnField {
+interface DrawnField {
   readonly box: string
   readonly drawing: string
 }

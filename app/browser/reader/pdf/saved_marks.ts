@@ -4,7 +4,7 @@ import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 export const markId = 'pdfjs_internal_editor_'
 
 /** A highlight that lies in the file itself. */
-export interface SavedMark {
+interface SavedMark {
   readonly id: string
   /** From zero. */
   readonly pageIndex: number
