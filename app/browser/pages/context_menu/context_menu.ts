@@ -1,6 +1,6 @@
 import { ClipboardCopy } from 'lucide-react'
 import { setInteractionModality } from 'react-aria/useFocusVisible'
-import type { PersonAct, PointerReport, PressedPlace } from '../../../../protocol/page_reports.ts'
+import type { PointerReport, PressedPlace } from '../../../../protocol/page_reports.ts'
 import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
 import { showGlassContextMenu } from '../../../design/menus/show_glass_context_menu.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
@@ -20,7 +20,6 @@ export const contextMenuParts = new FeatureDoor<
 /** A right click in a page opens our menu where the engine's has nothing to offer, and a long press on a link does. */
 addTabPageService((tab) => {
   let pressedAt = { x: innerWidth / 2, y: innerHeight / 2 }
-  let modality: 'pointer' | 'keyboard' = 'pointer'
   return {
     onWebViewCreated: (page) => {
       page.onPageMessage('pointer', (value) => {
@@ -31,17 +30,13 @@ addTabPageService((tab) => {
           x: left + (screenX - contentOrigin.x - left) * page.drawnScale,
           y: top + (screenY - contentOrigin.y - top) * page.drawnScale,
         }
-        modality = 'pointer'
-      })
-      page.onPageMessage('act', (act) => {
-        if ((act as PersonAct) !== 'press') modality = 'keyboard'
       })
     },
     onPageCommitVisible: (page) => offerSearchInEngineMenu(tab, page),
     onCreateContextMenu: (page, place) => {
       if (!page.isShown) return
       // The window knows only what was pressed in itself, and after a key the first entry would be marked.
-      setInteractionModality(modality)
+      setInteractionModality('pointer')
       const isOver = showMenuAt(pressedAt, entriesFor(tab, place))
       menusOverPages++
       void isOver.then(() => menusOverPages--)
