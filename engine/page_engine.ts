@@ -14,7 +14,7 @@ import {
   pageViewEvents,
   pageViewQuestions,
 } from '../protocol/page_views.ts'
-import type { PageFrame, PageScript } from '../protocol/page_world.ts'
+import type { PageScript } from '../protocol/page_world.ts'
 import type { AskSessions } from '../protocol/session_storage.ts'
 import type { AskUserScripts } from '../protocol/user_script_runs.ts'
 import type { UserScriptEvent } from '../protocol/user_script_world.ts'
@@ -24,6 +24,7 @@ import type { ExtensionRuntime } from './extension_runtime/extension_runtime.ts'
 import { showPageInTab } from './extension_runtime/pages_in_tabs.ts'
 import { ViewContentScripts } from './extension_runtime/view_content_scripts.ts'
 import { refuseIconsOfEngine } from './icon_requests.ts'
+import { messageTakers } from './page_messages.ts'
 import { letExtensionsThroughProxy } from './proxy_access.ts'
 import { UserScripts } from './userscripts/user_scripts.ts'
 import { ViewUserScripts } from './userscripts/view_user_scripts.ts'
@@ -34,18 +35,15 @@ import { DocumentRequests } from './views/document_requests.ts'
 import { serveDocumentTexts } from './views/document_texts.ts'
 import { PageDownloads } from './views/downloads.ts'
 import { serveEngineCache } from './views/engine_cache.ts'
-import { findHiddenRoots, mediaControls } from './views/hidden_roots.ts'
 import { ignoreIfGone } from './views/ignore_if_gone.ts'
 import { ViewKeptSession } from './views/kept_session.ts'
 import { LiveView, type ViewWindow } from './views/live_view.ts'
 import { NewWindows } from './views/new_windows.ts'
-import { loadPageAsset } from './views/page_assets.ts'
 import { servePageTranslation } from './views/page_translation.ts'
 import { letPagesAsk } from './views/permissions.ts'
 import { serveViewPictures } from './views/pictures.ts'
 import { Questions } from './views/questions.ts'
 import { CookieWatch, keepSessionCookies } from './views/session_cookies.ts'
-import { showSight } from './views/show_sight.ts'
 import { type EngineIdentity, readEngineIdentity } from './views/user_agent.ts'
 import { serveViewCommands } from './views/view_commands.ts'
 
@@ -98,11 +96,6 @@ interface HowToOpen {
   readonly attaching?: Promise<CDPSession>
 }
 
-interface PageMessageSender extends PageFrame {
-  readonly viewId: number
-}
-type AnswerPage = (value: unknown, sender: PageMessageSender) => unknown
-
 /** Knows the engine's target behind every page element of the window, and does there what the element can't. */
 export class PageEngine {
   readonly #engine: CDPSession
@@ -117,13 +110,13 @@ export class PageEngine {
   readonly #opening = new Map<number, PromiseWithResolvers<void>>()
   readonly #views = new Map<number, LiveView>()
   readonly #viewsByTarget = new Map<string, LiveView>()
-  readonly #pageMessageHandlers = new Map<string, AnswerPage>()
   readonly #documentRequests: DocumentRequests
   readonly #newWindows = new NewWindows()
   readonly #downloads: PageDownloads
   readonly #userScripts: UserScripts
   readonly #agentPages: AgentPages
   readonly #cookies: CookieWatch
+  readonly #takers: ReturnType<typeof messageTakers>
 
   private constructor(engine: CDPSession, identity: EngineIdentity, options: PageEngineOptions) {
     this.#engine = engine
@@ -136,6 +129,12 @@ export class PageEngine {
     this.#cookies = new CookieWatch(options.engineFolder, () => {
       const ordinary = this.#views.values().find(({ settings }) => !settings.current.incognito)
       ordinary?.tell(pageViewEvents.cookiesDue, {})
+    })
+    this.#takers = messageTakers({
+      agentPages: this.#agentPages,
+      cookies: this.#cookies,
+      newWindows: this.#newWindows,
+      ordinarySessions: () => this.#ordinarySessions(),
     })
     this.#downloads = new PageDownloads({
       engine,
@@ -164,9 +163,6 @@ export class PageEngine {
     const engine = new PageEngine(session, await readEngineIdentity(chromium, window), options)
     engine.#serveWindow()
     await Promise.all([letPagesAsk(session, window.url()), refuseIconsOfEngine(chromium)])
-    engine.onPageMessage('fetchAsset', (value, { viewId, frameId }) =>
-      loadPageAsset(engine.#view(viewId), frameId, String((value as { url?: unknown }).url)),
-    )
     await engine.#watchTargets(documents)
     await engine.#downloads.start()
     letExtensionsThroughProxy(chromium, window, options.proxyLogins)
@@ -199,11 +195,6 @@ export class PageEngine {
   #ordinarySessions(): CDPSession[] {
     const ordinary = this.#views.values().filter(({ settings }) => !settings.current.incognito)
     return [...ordinary.map(({ session }) => session)]
-  }
-
-  /** Takes a message of our page scripts here; all others go on to the window. */
-  onPageMessage(name: string, answer: AnswerPage): void {
-    this.#pageMessageHandlers.set(name, answer)
   }
 
   #serveWindow(): void {
@@ -418,38 +409,10 @@ export class PageEngine {
     const message = { ...told, value: cutReport(told.name as keyof PageReports, told.value as never) }
     const { name, value, ...frame } = message
     if (value === undefined && told.value !== undefined) return undefined
-    if (name === 'navigating')
-      return view.frames.noteNavigation(frame.frameId, value as PageReports['navigating'])
-    if (name === 'act') {
-      view.frames.isTouched = true
-      view.frames.wish++
-      const act = value as PageReports['act']
-      if (act !== 'look') this.#agentPages.noteAct(view)
-      return this.#newWindows.noteAct(view, act)
-    }
-    if (name === 'openedLink') return this.#newWindows.noteLink(view, value as PageReports['openedLink'])
-    if (name === 'leaving') return view.departures.begin(frame.frameId)
+    const take = this.#takers.get(name)
+    if (take) return take(view, value, frame)
     if (name === 'formText' && (value as PageReports['formText']).pending) view.frames.isFilled = true
-    if (name === 'held') {
-      const wish = view.frames.mayHoldChanges ? (value as PageReports['held']) : 'free'
-      return view.departures.decide(frame.frameId, wish)
-    }
-    if (name === 'session') return view.keptSession?.receive(frame, value as PageReports['session'])
-    if (name === 'knowsSession') return view.keptSession?.knows(frame, value)
-    if (name === 'signingIn' && !view.settings.current.incognito)
-      return this.#cookies.followSignIn(() => this.#ordinarySessions())
     if (name === 'fullscreen' && frame.isMainFrame) view.settings.fillScreen(value === true)
-    if (name === 'mediaHasKeyboard') return findHiddenRoots(view.worlds, frame.frameId, mediaControls)
-    if (name === 'zoomKey') return view.sizeGestures.takeWheel()
-    if (name === 'pinch') return view.sizeGestures.pinch(value as PageReports['pinch'])
-    if (name === 'lowered') return view.tellFrames('showField')
-    if (name === 'sight' && frame.isMainFrame) {
-      showSight(view, value as PageReports['sight']).catch(ignoreIfGone)
-      return undefined
-    }
-    if (name === 'matches') return view.find.place(frame.frameId, value as PageReports['matches'])
-    const answer = this.#pageMessageHandlers.get(name)
-    if (answer) return answer(value, { ...frame, viewId: view.id })
     if (isAsked) return view.ask(pageViewQuestions.pageAsk, message)
     view.tell(pageViewEvents.pageMessage, { message })
     return undefined
