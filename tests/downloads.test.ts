@@ -115,6 +115,17 @@ test('a file arrives under the name shown, with one request, wherever its page h
   await page.click('#both')
   for (const name of ['first', 'second']) {
     await window.waitForSelector(`::-p-text(${name}.bin)`)
+    if (name === 'second') {
+      // That the others are here is told while this one is asked about.
+      await window.waitForSelector(
+        '[role="status"] ::-p-text(first.bin), [role="status"] ::-p-text(files have)',
+      )
+      const isInReach = await window.$eval(`[data-testid="${acceptKey}"]`, (button) => {
+        const { x, y, width, height } = button.getBoundingClientRect()
+        return button.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+      })
+      assert.equal(isInReach, true)
+    }
     await accept(window)
     assert.equal(await untilFile(browser, `${name}.bin`), name)
   }

@@ -4,18 +4,13 @@ import styles from './BrowserToastHost.module.css'
 import { glassModalStackProvider, isHiddenBelow } from './overlay_stack.ts'
 import { hasPrivateLookProvider } from './private_look.ts'
 import { ToastMessage } from './ToastMessage.tsx'
-import {
-  browserToastProvider,
-  isToastCovered,
-  lastWaitingToastProvider,
-  removeBrowserToast,
-} from './toasts.ts'
+import { browserToastProvider, heldBackToastsProvider, isToastCovered, removeBrowserToast } from './toasts.ts'
 
 /** Stands once around the overlays of the window, so that toasts are seen above them, or below those that cover them. */
 export function BrowserToastHost({ children }: { children: ReactNode }) {
   const toasts = useAtomValue(browserToastProvider)
   const overlays = useAtomValue(glassModalStackProvider)
-  const lastWaiting = useAtomValue(lastWaitingToastProvider)
+  const heldBack = useAtomValue(heldBackToastsProvider)
   const list = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => makeRoom(list.current?.children ?? []))
   const isPageOpen = isHiddenBelow(overlays)
@@ -36,7 +31,7 @@ export function BrowserToastHost({ children }: { children: ReactNode }) {
               key={id}
               {...message}
               isCovered={isToastCovered(toast, overlays)}
-              isHeldBack={id <= lastWaiting && !toast.isBelowPage}
+              isHeldBack={heldBack.includes(toast)}
               onDismissed={() => removeBrowserToast(id)}
             />
           )

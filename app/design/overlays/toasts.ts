@@ -18,10 +18,13 @@ export const browserToastProvider = atom((get) => get(toasts))
 let lastId = 0
 
 const holds = atom<readonly { readonly lastId: number; readonly isInFront: Atom<boolean> }[]>([])
-/** Up to this one, toasts wait until a page has its answer. */
-export const lastWaitingToastProvider = atom((get) =>
-  Math.max(0, ...get(holds).map((hold) => (get(hold.isInFront) ? hold.lastId : 0))),
-)
+/** Until a page has its answer, toasts wait that were there before, or would lie over the question for long. */
+export const heldBackToastsProvider = atom((get) => {
+  const inFront = get(holds).filter(({ isInFront }) => get(isInFront))
+  return get(toasts).filter(
+    ({ id, action, isBelowPage }) => !isBelowPage && inFront.some(({ lastId }) => action || id <= lastId),
+  )
+})
 
 /** Whatever else floats above the page in front gives way then, too. */
 export const areToastsHeldBackProvider = atom((get) => get(holds).some(({ isInFront }) => get(isInFront)))
