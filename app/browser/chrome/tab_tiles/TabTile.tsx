@@ -17,6 +17,9 @@ import { TabPreviewCard } from './TabPreviewCard.tsx'
 import styles from './TabTile.module.css'
 import { useTabPreview } from './use_tab_preview.ts'
 
+/** So much later than its key a new tab is drawn for the first time. Its motion counts from the key. */
+const untilFirstFrameMs = 30
+
 interface TabTileProps {
   readonly tabId: string
   readonly isActive: boolean
@@ -52,7 +55,9 @@ export function TabTile({
   const { preview, ...pointer } = useTabPreview(tile, isActive)
   const isLeaving = onGone !== undefined
   useLayoutEffect(() => {
-    if (isArriving.current || isLeaving) beginAtOnce(tile.current?.getAnimations() ?? [])
+    const animations = tile.current?.getAnimations() ?? []
+    if (isArriving.current) beginAtOnce(animations, untilFirstFrameMs)
+    else if (isLeaving) beginAtOnce(animations)
   }, [isLeaving])
   // Nobody sees it again when its place goes.
   const [wasMissing, setWasMissing] = useState(isMissing)
@@ -135,6 +140,7 @@ export function TabTile({
 }
 
 /** Else they wait until whatever else begins to move with them has been drawn once, which takes some frames. */
-function beginAtOnce(animations: readonly Animation[]): void {
-  for (const animation of animations) animation.startTime ??= document.timeline.currentTime
+function beginAtOnce(animations: readonly Animation[], headStartMs = 0): void {
+  const { currentTime } = document.timeline
+  for (const animation of animations) animation.startTime ??= Number(currentTime) - headStartMs
 }
