@@ -546,6 +546,44 @@ test('after Back there is also what the engine leaves out of a form, sent or not
   assert.equal(await message(), '')
 })
 
+/** Only its script knows what is in its fields, and draws that anew with each event. */
+const drawnForm = `<a href="/elsewhere">elsewhere</a><main></main><script>
+  var known = { address: '', title: '' }
+  const form = document.createElement('form')
+  form.innerHTML = \`<textarea name="address"></textarea>
+    <input type="radio" name="title" value="Ms"><input type="radio" name="title" value="Mr">\`
+  const [address, ...titles] = form.elements
+  const draw = () => {
+    address.value = known.address
+    for (const title of titles) title.checked = title.value === known.title
+  }
+  address.oninput = () => { known.address = address.value }
+  for (const title of titles) title.onclick = () => { known.title = title.value }
+  for (const type of ['focusin', 'input', 'click']) form.addEventListener(type, draw)
+  document.querySelector('main').append(form)</script>`
+
+test('after Back and after a reload, scripts that draw a form know what is in it', async (t) => {
+  const site = await startTestSite(t, { '/drawn': drawnForm, '/elsewhere': 'elsewhere' })
+  const url = site.url('/drawn')
+  const tab = await shared.openTab(url)
+  const page = await shared.page(url)
+  const known = () => page.evaluate('known')
+  await shared.focusPage()
+  await page.type('textarea', 'Pier 7')
+  await page.click('[value=Mr]')
+  await shared.untilStored(tab, 'Pier 7')
+  await shared.load(site.url('/elsewhere'))
+  await shared.run(() => testTabs.tabInFront().navigation.go(-1))
+  await shared.until(url)
+  await eventually(known, { address: 'Pier 7', title: 'Mr' })
+  await shared.focusPage()
+  await page.type('textarea', ', Oslo')
+  await eventually(known, { address: 'Pier 7, Oslo', title: 'Mr' })
+  await shared.run(() => testTabs.tabInFront().navigation.reload())
+  await shared.untilLoaded(tab)
+  await eventually(known, { address: 'Pier 7, Oslo', title: 'Mr' })
+})
+
 test('behind others a file is sent, a talk goes on and a worker computes; what only waits for news stands still', async (t) => {
   const pieces: ServerResponse[] = []
   const worker = (code: string) =>

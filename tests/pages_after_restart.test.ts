@@ -147,6 +147,41 @@ test('what was written in pages that were left is back after a restart, also beh
   await eventually(() => whatIsThere(left), [900, 'half an answer'])
 })
 
+test('who goes back after a restart stays there, though the page goes elsewhere with each choice', async (t) => {
+  const choices = '<option>one<option>two</select>'
+  const site = await startTestSite(t, {
+    '/': `<form action="/list"><select name="order" onchange="this.form.submit()">${choices}</form>`,
+    '/list': `<select onchange="location = '/end'">${choices}`,
+    '/end': 'end',
+  })
+  const profile = newProfile()
+  const window = await TimedWindow.open(t, folder, { profile })
+  const [first, second, end] = [site.url('/'), site.url('/list?order=two'), site.url('/end')]
+  const tab = await window.openTab(first)
+  for (const [from, to] of [
+    [first, second],
+    [second, end],
+  ] as const) {
+    const page = await window.page(from)
+    await window.focusPage()
+    await page.focus('select')
+    await page.keyboard.press('ArrowDown')
+    await window.until(to)
+  }
+  await window.untilStored(tab, 'two')
+  await window.killAll()
+
+  const again = await TimedWindow.open(t, folder, { profile })
+  await again.untilLoaded(tab)
+  for (const url of [second, first]) {
+    await again.run(() => testTabs.tabInFront().navigation.go(-1))
+    const page = await again.page(url)
+    await eventually(() => page.evaluate(() => document.querySelector('select')?.value), 'two')
+    await again.untilLoaded(tab)
+    assert.equal(page.url(), url)
+  }
+})
+
 test('what an editor enters by itself is kept as it stands', async (t) => {
   const site = await startTestSite(t, {
     '/': `<p contenteditable>note: </p><script>

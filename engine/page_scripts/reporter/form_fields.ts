@@ -8,6 +8,7 @@ import {
   type RichText,
   readRichText,
 } from './rich_text.ts'
+import { tellPage } from './staying.ts'
 
 /** How each kind of field is read, and filled in a new copy of its page. */
 type FieldKind = NonNullable<FormField['kind']>
@@ -57,6 +58,10 @@ export function kindOf(field: HTMLElement): FieldKind | undefined {
 
 export function isTextField(element: Element): element is HTMLInputElement | HTMLTextAreaElement {
   return element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement
+}
+
+export function isFormField(element: Element): element is Field {
+  return isTextField(element) || element instanceof HTMLSelectElement
 }
 
 export function readField(field: HTMLElement): string | undefined {
@@ -113,7 +118,8 @@ export function fillField(field: HTMLElement, { value, html }: Pick<FormField, '
       const box = field as HTMLInputElement
       const isTicked = value === 'true'
       // Many pages hear of a tick only by the click.
-      if (box.checked !== isTicked) box.click()
+      box.checked = !isTicked
+      tellPage(() => box.click())
       box.checked = isTicked
       return true
     }
@@ -152,7 +158,9 @@ function choose(list: HTMLSelectElement, values: readonly string[]): boolean {
 }
 
 function tellOfChange(field: HTMLElement): void {
-  for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }))
+  tellPage(() => {
+    for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }))
+  })
 }
 
 /** Earlier versions have kept no form. */

@@ -3,6 +3,7 @@ import type { FormField } from '../../../protocol/page_reports.ts'
 import { isCardNumber } from '../../../protocol/secret_words.ts'
 import { isSecretField } from '../agent/secret_fields.ts'
 import { report } from '../world.ts'
+import { isDrawnByScripts, isLoadedAgain } from './drawn_by_scripts.ts'
 import {
   allFields,
   fillField,
@@ -99,16 +100,23 @@ function noteSent(form: EventTarget | undefined): void {
 
 /**
  * After a step back or a reload the engine fills in again what stood in the document before: for the person that is what
- * they have entered. Answers whether there is any.
+ * they have entered. It tells nobody, and scripts that have drawn a field would soon draw it without the text. Answers
+ * whether there is any.
  */
 export function noteRefilled(): boolean {
-  const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
-  if (load?.type !== 'back_forward' && load?.type !== 'reload') return false
+  if (!isLoadedAgain()) return false
   isRefilled = true
-  for (const field of allFields()) {
-    const original = readOriginal(field)
-    if (original !== undefined && !originals.has(field) && contentOf(field) !== original)
-      originals.set(field, original)
+  const refilled = allFields().flatMap((field) => {
+    const [original, value] = [readOriginal(field), readField(field)]
+    return original === undefined || value === undefined || value === original || originals.has(field)
+      ? []
+      : [{ field, original, value }]
+  })
+  for (const { field, original } of refilled) originals.set(field, original)
+  for (const { field, value } of refilled) {
+    // Of a choice that was given up the next one tells.
+    const isGivenUp = isTextField(field) && field.type === 'radio' && value === 'false'
+    if (isDrawnByScripts(field) && !isGivenUp) fillField(field, { value })
   }
   return originals.size > 0
 }
