@@ -71,12 +71,21 @@ test('who prints gets what fills the page, or the page without the frames that w
   ])
 })
 
-test('on paper, frames of other sites look as on the screen, also those out of sight', async (t) => {
+test('on paper, frames of other sites look as on the screen, wherever they are, unless the page leaves them out', async (t) => {
   const colour = 'rgb(20, 90, 200)'
+  const white = 'rgb(255, 255, 255)'
   const other = await startTestSite(t, { '/': `<body style="background: ${colour}">` })
-  const frame = `<iframe src="${other.url('/').replace('127.0.0.1', 'localhost')}" width="400" height="1000"></iframe>`
+  const frame = (rest = '') =>
+    `<iframe src="${other.url('/').replace('127.0.0.1', 'localhost')}" width="400" height="1000" ${rest}></iframe>`
   const site = await startTestSite(t, {
-    '/': `${frame}<div style="margin-top: 2000px; overflow: hidden; height: 300px">${frame}</div>`,
+    '/': `<style>@media print { .gone { display: none } .unseen { visibility: hidden } }</style>
+      ${frame('id="tall"')}
+      <div style="margin-top: 2000px; overflow: hidden; height: 300px">${frame('id="cut"')}</div>
+      <iframe id="own" src="/own" width="500" height="1500"></iframe>
+      ${frame('class="gone"')}<p id="next" style="height: 300px"></p>
+      <div class="unseen">${frame('id="unseen"')}</div>
+      ${frame('id="fixed" style="position: fixed; left: 600px; top: 10px; height: 200px"')}`,
+    '/own': `<body style="margin: 0"><div style="height: 700px"></div>${frame('style="height: 800px; border: 0"')}`,
   })
   const { chromium } = await sharedBrowser(t, { urls: [site.url('/')] })
   const page = await (await chromium.waitForTarget((each) => each.url() === site.url('/'))).asPage()
@@ -86,30 +95,43 @@ test('on paper, frames of other sites look as on the screen, also those out of s
   await pressKey(page, 'Control+p')
   await printed
   await page.emulateMediaType('print')
-  const colourAt = async (frame: number, part: number) => {
-    await page.$$eval(
-      'iframe',
-      (all, index, part) => {
-        const { top, height } = (all[index] as Element).getBoundingClientRect()
-        scrollBy(0, top + height * part - 100)
+  const colourAt = async (id: string, part: number) => {
+    const place = await page.$eval(
+      `#${id}`,
+      (element, part) => {
+        const find = () => {
+          const { left, top, height } = element.getBoundingClientRect()
+          return { x: left + 100, y: top + height * part }
+        }
+        scrollBy(0, find().y - 100)
+        return find()
       },
-      frame,
       part,
     )
     const picture = await page.screenshot({ encoding: 'base64', captureBeyondViewport: false })
-    return page.evaluate(async (picture) => {
-      const drawn = await createImageBitmap(new Blob([Uint8Array.fromBase64(picture)]))
-      const canvas = new OffscreenCanvas(1, 1).getContext('2d') as OffscreenCanvasRenderingContext2D
-      canvas.drawImage(drawn, -100, -100)
-      return `rgb(${canvas.getImageData(0, 0, 1, 1).data.slice(0, 3).join(', ')})`
-    }, picture)
+    return page.evaluate(
+      async (picture, { x, y }) => {
+        const drawn = await createImageBitmap(new Blob([Uint8Array.fromBase64(picture)]))
+        const canvas = new OffscreenCanvas(1, 1).getContext('2d') as OffscreenCanvasRenderingContext2D
+        canvas.drawImage(drawn, -x, -y)
+        return `rgb(${canvas.getImageData(0, 0, 1, 1).data.slice(0, 3).join(', ')})`
+      },
+      picture,
+      place,
+    )
   }
-  const seen = [
-    await colourAt(0, 0.1),
-    await colourAt(0, 0.9),
-    await colourAt(1, 0.1),
-    await colourAt(1, 0.5),
-  ]
-  assert.deepEqual(seen, [colour, colour, colour, 'rgb(255, 255, 255)'])
-  assert.equal(await page.evaluate(() => document.documentElement.lastElementChild?.shadowRoot), null)
+  for (const [id, part, expected] of [
+    ['tall', 0.1, colour],
+    ['tall', 0.9, colour],
+    ['cut', 0.1, colour],
+    ['cut', 0.5, white],
+    ['own', 0.4, white],
+    ['own', 0.5, colour],
+    ['own', 0.9, colour],
+    ['next', 0.5, white],
+    ['unseen', 0.5, white],
+    ['fixed', 0.5, colour],
+  ] as const)
+    assert.equal(await colourAt(id, part), expected, `${id} at ${part}`)
+  assert.equal(await page.evaluate(() => document.querySelector('#tall + *')?.shadowRoot), null)
 })

@@ -1,12 +1,21 @@
-import { viewportBox } from './find_in_page/box.ts'
 import { BroughtFrame } from './frames_on_paper/brought_frame.ts'
 import { pictures } from './frames_on_paper/pictures.ts'
+import { type Screen, screenWithin, wholeScreen } from './frames_on_paper/screen.ts'
 import { world } from './world.ts'
 
+/** Paper shows more than a screen, but text is sharp enough so. */
+const sharpDotsPerPixel = 2
 /** The engine draws nothing on a larger canvas. */
 const longestSide = 16_000
 
 let taking: Generator<undefined, void, ImageBitmap> | undefined
+let opened: BroughtFrame | undefined
+
+interface Wanted {
+  readonly element: HTMLElement
+  /** Of this frame, where that isn't the whole page. */
+  readonly screen?: Screen
+}
 
 /**
  * Put into a page that the person prints. What other processes draw doesn't come to paper by itself: pictures of such
@@ -14,12 +23,25 @@ let taking: Generator<undefined, void, ImageBitmap> | undefined
  */
 world.answer('beginFramePictures', () => pictures.clear())
 
+/** For what such a frame of the same site holds. Answers what of it is in sight now. */
+world.answer('openFrame', (value) => {
+  const { element, screen = wholeScreen() } = value as Wanted
+  opened = BroughtFrame.bring(element, screen.box)
+  opened?.put()
+  return opened && screenWithin(element, screen)
+})
+
+world.answer('closeFrame', () => {
+  opened?.putBack()
+  opened = undefined
+})
+
 /** Answers whether a part of the frame is in sight now, to be found in the next picture of the whole page. */
 world.answer('takeFramePicture', async (value) => {
-  const { element, picture } = value as { readonly element: HTMLElement; readonly picture?: string }
+  const { element, screen, picture } = value as Wanted & { readonly picture?: string }
   if (picture === undefined) {
     taking?.return()
-    taking = takeParts(element)
+    taking = takeParts(element, screen ?? wholeScreen())
     return taking.next().done === false
   }
   const drawn = await createImageBitmap(new Blob([Uint8Array.fromBase64(picture)]))
@@ -36,29 +58,33 @@ world.answer(
   () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))),
 )
 
-function* takeParts(frame: HTMLElement): Generator<undefined, void, ImageBitmap> {
+function* takeParts(frame: HTMLElement, screen: Screen): Generator<undefined, void, ImageBitmap> {
   const { width, height } = frame.getBoundingClientRect()
-  const brought = width > 1 && height > 1 ? BroughtFrame.bring(frame) : undefined
+  const brought =
+    width > 1 && height > 1
+      ? BroughtFrame.bring(frame, screen.box, sharpDotsPerPixel / screen.dotsPerPixel)
+      : undefined
   if (!brought) return
   const { scale } = brought
   const canvas = document.createElement('canvas')
-  canvas.width = Math.min(width * scale * devicePixelRatio, longestSide)
-  canvas.height = Math.min(height * scale * devicePixelRatio, longestSide)
+  canvas.width = Math.min(width * scale * screen.dotsPerPixel, longestSide)
+  canvas.height = Math.min(height * scale * screen.dotsPerPixel, longestSide)
   const context = canvas.getContext('2d') as CanvasRenderingContext2D
-  context.scale(devicePixelRatio, devicePixelRatio)
-  const screen = viewportBox()
+  context.scale(screen.dotsPerPixel, screen.dotsPerPixel)
+  const inSight = screen.box
   try {
-    for (let top = 0; top < height * scale; top += screen.bottom - screen.top)
-      for (let left = 0; left < width * scale; left += screen.right - screen.left) {
-        brought.put(screen.left - left, screen.top - top)
+    for (let top = 0; top < height * scale; top += inSight.bottom - inSight.top)
+      for (let left = 0; left < width * scale; left += inSight.right - inSight.left) {
+        brought.put(left, top)
         if (!brought.partInSight) continue
         const picture = yield
         // What was skipped while out of sight may have another size.
         const { partInSight: part, box } = brought
         if (!part) continue
         const size = [part.right - part.left, part.bottom - part.top] as const
-        const dots = (picture.width / innerWidth) * (visualViewport as VisualViewport).scale
-        const source = [part.left - screen.left, part.top - screen.top, ...size].map((value) => value * dots)
+        const dots = picture.width / screen.pictureWidth
+        const from = [screen.left + part.left - inSight.left, screen.top + part.top - inSight.top]
+        const source = [...from, ...size].map((value) => value * dots)
         context.drawImage(
           picture,
           ...(source as [number, number, number, number]),

@@ -15,32 +15,58 @@ export function hasFramesFromElsewhere(view: LiveView): boolean {
 /** Lays pictures of them in their places on paper. Each comes into sight for its own, which a person should not see. */
 export async function pictureFrames(view: LiveView): Promise<void> {
   const endsAt = performance.now() + longestMs
-  await install(view, view.targetId)
-  // The page or a frame may go meanwhile.
-  const ask = (name: string) => view.worlds.ask(name, null).catch(() => {})
-  await ask('beginFramePictures')
-  for (const frameId of framesFromElsewhere(view)) await pictureFrame(view, frameId, endsAt).catch(() => {})
-  await ask('endFramePictures')
+  const frameIds = framesFromElsewhere(view)
+  const holderIds = new Set(frameIds.map((id) => view.frames.get(id)?.parentId as string))
+  const askHolders = async (name: string) => {
+    // The page or a frame may go meanwhile.
+    for (const id of holderIds) await view.worlds.ask(name, null, id).catch(() => {})
+  }
+  for (const id of holderIds) await install(view, id).catch(() => {})
+  await askHolders('beginFramePictures')
+  for (const frameId of frameIds) await pictureFrame(view, frameId, endsAt).catch(() => {})
+  await askHolders('endFramePictures')
   await untilDrawn(view, view.targetId)
 }
 
 async function pictureFrame(view: LiveView, frameId: string, endsAt: number): Promise<void> {
+  const { worlds } = view
+  const around = framesAround(view, frameId)
+  let screen: unknown
   let picture: string | undefined
-  while (
-    performance.now() < endsAt &&
-    (await view.worlds.tellAround(frameId, 'takeFramePicture', { picture })) === true
-  ) {
-    await Promise.all(framesWithin(view, frameId).map((id) => untilDrawn(view, id)))
-    picture = await capture(view)
-    if (picture === undefined) return
+  try {
+    for (const id of around) {
+      await install(view, view.frames.get(id)?.parentId)
+      screen = await worlds.tellAround(id, 'openFrame', { screen })
+      if (!screen) return
+    }
+    while (
+      performance.now() < endsAt &&
+      (await worlds.tellAround(frameId, 'takeFramePicture', { screen, picture })) === true
+    ) {
+      await Promise.all(framesWithin(view, frameId).map((id) => untilDrawn(view, id)))
+      picture = await capture(view)
+      if (picture === undefined) return
+    }
+  } finally {
+    for (const id of around) await worlds.tellAround(id, 'closeFrame', {})
   }
 }
 
-function framesFromElsewhere({ frames, session, targetId }: LiveView): readonly string[] {
+/** Those drawn by the page's own process hold others that are not. */
+function framesFromElsewhere({ frames, session }: LiveView): readonly string[] {
   return frames.ids().filter((id) => {
     const frame = frames.get(id)
-    return frame?.parentId === targetId && (frame.isPdf || frame.session !== session)
+    const parent = frames.get(frame?.parentId ?? '')
+    return parent?.session === session && !parent.isPdf && (frame?.isPdf || frame?.session !== session)
   })
+}
+
+/** From the outermost one of the page inwards. */
+function framesAround({ frames, targetId }: LiveView, frameId: string): readonly string[] {
+  const around: string[] = []
+  for (let id = frames.get(frameId)?.parentId; id && id !== targetId; id = frames.get(id)?.parentId)
+    around.unshift(id)
+  return around
 }
 
 function framesWithin(view: LiveView, frameId: string): readonly string[] {
@@ -58,6 +84,6 @@ async function untilDrawn(view: LiveView, frameId: string): Promise<void> {
   )
 }
 
-function install({ worlds }: LiveView, frameId: string): Promise<void> {
+function install({ worlds }: LiveView, frameId: string | undefined): Promise<void> {
   return worlds.installOnce('frames_on_paper', () => readPageScript('frames_on_paper'), frameId)
 }

@@ -1,10 +1,8 @@
-import { type Box, viewportBox } from '../find_in_page/box.ts'
+import { type Box, canBeSeen, commonPart } from '../find_in_page/box.ts'
 import { drawnParentOf } from '../find_in_page/drawn_parent.ts'
 import { Sight } from '../find_in_page/sight.ts'
 import { adoptSheet } from './adopt_sheet.ts'
 
-/** Paper shows more than a screen, but text is sharp enough so. */
-const dotsPerPixel = 2
 const transparent = 'rgba(0, 0, 0, 0)'
 const mark = 'data-brought'
 /** Else what a page moves softly would only be on its way. */
@@ -15,22 +13,27 @@ const sheet = new CSSStyleSheet()
 export class BroughtFrame {
   readonly scale: number
   readonly #frame: HTMLElement
+  readonly #screen: Box
   /** What cuts the frame off, or isn't drawn while out of sight, comes along. */
   readonly #moved: Element
   readonly #rules: string
 
-  /** None of one that has no place of its own on paper. */
-  static bring(frame: HTMLElement): BroughtFrame | undefined {
+  /** Enlarged up to that scale where there is room. */
+  static bring(frame: HTMLElement, screen: Box, largestScale = 1) {
     const around: Element[] = []
     for (let each: Element | null = frame; each; each = drawnParentOf(each)) around.push(each)
     const styles = around.map((element) => getComputedStyle(element))
-    // It would lie over the text of every sheet.
-    const isFixed = styles.some(({ position }) => position === 'fixed')
     const isShown = frame.checkVisibility({ opacityProperty: true, visibilityProperty: true })
-    return isFixed || !isShown ? undefined : new BroughtFrame(around, styles)
+    return isShown ? new BroughtFrame(around, styles, screen, largestScale) : undefined
   }
 
-  private constructor(around: readonly Element[], styles: readonly CSSStyleDeclaration[]) {
+  private constructor(
+    around: readonly Element[],
+    styles: readonly CSSStyleDeclaration[],
+    screen: Box,
+    largestScale: number,
+  ) {
+    this.#screen = screen
     const inBody = styles.slice(0, around.indexOf(document.body))
     const outermost = inBody.findLastIndex(
       ({ overflow, contentVisibility }) => overflow !== 'visible' || contentVisibility === 'auto',
@@ -39,10 +42,9 @@ export class BroughtFrame {
     this.#frame = around[0] as HTMLElement
     this.#moved = around[at] as Element
     const { width, height } = this.#moved.getBoundingClientRect()
-    const screen = viewportBox()
     // Were it larger than the page's window, that would get bars to scroll with, and another size.
     const room = Math.min((screen.right - screen.left) / width, (screen.bottom - screen.top) / height)
-    this.scale = Math.max(1, Math.min(dotsPerPixel / devicePixelRatio, room))
+    this.scale = Math.max(1, Math.min(largestScale, room))
     const behind = styles.find(({ backgroundColor }) => backgroundColor !== transparent)
     this.#rules = `${still}
 :has([${mark}]), [${mark}] { z-index: 2147483647 !important }
@@ -54,12 +56,13 @@ export class BroughtFrame {
     adoptSheet(this.#moved, sheet)
   }
 
-  put(left: number, top: number): void {
+  /** By so much of it that is out of sight to the left and above. */
+  put(hiddenLeft = 0, hiddenTop = 0): void {
     const move = (x: number, y: number) =>
       sheet.replaceSync(`${this.#rules}[${mark}~=moved] { translate: ${x}px ${y}px !important }`)
     move(0, 0)
     const home = this.box
-    move(left - home.left, top - home.top)
+    move(this.#screen.left - hiddenLeft - home.left, this.#screen.top - hiddenTop - home.top)
   }
 
   get box(): Box {
@@ -67,7 +70,9 @@ export class BroughtFrame {
   }
 
   get partInSight(): Box | undefined {
-    return new Sight().visiblePart(this.box, this.#frame)
+    const part = new Sight().visiblePart(this.box, this.#frame)
+    const partInSight = part && commonPart(part, this.#screen)
+    return partInSight && canBeSeen(partInSight) ? partInSight : undefined
   }
 
   putBack(): void {
