@@ -48,14 +48,17 @@ const cuts: Cuts = {
   session: (session) => ((session.items ?? '').length > longest.session ? {} : session),
   openedLink: (url) => (url.length > longest.address ? undefined : url),
   externalLink: (link) => (link.url.length > longest.address ? undefined : link),
-  contextMenu: ({ type, extra, selected, picture = '' }) =>
+  contextMenu: ({ place: { type, extra, selected, picture = '' }, ...menu }) =>
     Math.max((extra ?? '').length, picture.length) > longest.address
       ? undefined
       : {
-          type,
-          extra,
-          ...(selected && { selected: cutText(selected, longest.formText) }),
-          ...(picture && { picture }),
+          ...menu,
+          place: {
+            type,
+            extra,
+            ...(selected && { selected: cutText(selected, longest.formText) }),
+            ...(picture && { picture }),
+          },
         },
   navigating: ({ url, hasGesture, downloadName }) => ({
     url: cutText(url, longest.address),

@@ -9,6 +9,16 @@ export type PressedPlace = VexlanWebViewHitTestResult & {
   readonly picture?: string
 }
 
+export interface WantedMenu {
+  readonly place: PressedPlace
+  readonly isByKey: boolean
+  /** Where the person has pressed, or at a key the caret, the selection or what has the keyboard. */
+  readonly screenX: number
+  readonly screenY: number
+  /** The same as parts of what is seen of the page. A frame of another site doesn't know it. */
+  readonly seenAt?: { readonly x: number; readonly y: number } | undefined
+}
+
 /**
  * What our scripts tell of events inside a live page, by message name. They see it through the isolated world, so the
  * page can neither read nor forge a report. The engine states the frame.
@@ -79,7 +89,7 @@ export interface PageReports {
   /** PDFs from the person's computer, for which the page has no use. */
   readonly droppedDocuments: null
   /** A menu is wanted on a link, or where nothing is; the engine's own stays away. */
-  readonly contextMenu: PressedPlace
+  readonly contextMenu: WantedMenu
   readonly edgeColors: EdgeColors
   /** Of the main frame, whenever it changes. */
   readonly title: string

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
-import type { Page } from 'puppeteer-core'
+import type { Frame, Page } from 'puppeteer-core'
 import { eventually } from './eventually.ts'
 import type { TestPrompts } from './page_prompts_window.tsx'
 import { openWindow } from './prompts_window.ts'
@@ -193,6 +193,40 @@ test('in a menu on a page, only the entry that the mouse or a key has come to is
   await eventually(marked, [reload])
   await window.keyboard.press('Escape')
   await window.waitForSelector('[role="menu"]', { hidden: true })
+})
+
+test('the menu key in a page opens the menu at what has the keyboard there, marks its first entry and gives the keyboard back', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<body style="margin: 0"><iframe src="/frame" style="position: absolute; left: 200px; top: 300px"></iframe>
+      <a href="/next" style="position: absolute; left: 100px; top: 200px">next</a>`,
+    '/frame': '<a href="/next">framed</a>',
+  })
+  const browser = await shared.startAnew()
+  const { window } = browser
+  const page = await browser.open(site.url('/'))
+  await browser.untilShown(site.url('/'))
+  await browser.giveKeyboardTo(page)
+  const frame = await (await page.waitForSelector('iframe'))?.contentFrame()
+  for (const shown of [page.mainFrame(), frame as Frame]) {
+    const link = await shown.waitForSelector('a')
+    await link?.focus()
+    await page.keyboard.press('ContextMenu')
+    const copy = await element(window, 'browser-link-context-copy')
+    assert.equal(await copy?.evaluate((entry) => entry.matches(':focus[data-focus-visible]')), true)
+    await window.waitForFunction((entry) => entry?.checkVisibility({ opacityProperty: true }), {}, copy)
+    const [pageBox, linkBox, menuBox] = await Promise.all([
+      window.$eval('controlledframe', (shown) => shown.getBoundingClientRect().toJSON()),
+      link?.boundingBox(),
+      window.$eval('[role="menu"]', (menu) => menu.getBoundingClientRect().toJSON()),
+    ])
+    const { x = 0, y = 0, width = 0, height = 0 } = linkBox ?? {}
+    // The engine rounds to whole pixels.
+    const off = [menuBox.x - pageBox.x - x - width / 2, menuBox.y - 8 - pageBox.y - y - height / 2]
+    assert.ok(Math.max(...off.map(Math.abs)) <= 1, `${off} pixels from the link's middle`)
+    await window.keyboard.press('Escape')
+    await window.waitForSelector('[role="menu"]', { hidden: true })
+    await shown.waitForFunction(() => document.hasFocus(), { polling: 20 })
+  }
 })
 
 test("a right click on a page or on one of our own screens never opens the engine's menu of the window", async (t) => {

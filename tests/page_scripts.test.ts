@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { JSHandle, Page } from 'puppeteer-core'
 import type { PagePluginCommand } from '../app/userscripts/runtime/plugin_commands.ts'
+import type { PressedPlace, WantedMenu } from '../protocol/page_reports.ts'
 import { eventually } from './eventually.ts'
 import type { ScriptedTestPage, TestScripts } from './page_scripts_window.ts'
 import type { OpenPage } from './page_window.ts'
@@ -300,24 +301,33 @@ test('links to other programs are held back and told, with whether a person want
 test('a menu is wanted on links and where nothing is, unless the page or the engine has one that serves', async (t) => {
   const site = await startTestSite(t, {
     '/': `<a href="/own" oncontextmenu="return false">own</a> <a href="/link">link</a> <h1>plain</h1>
-      <img id="alone" width=20 height=20><input><b id="marked">marked</b>
+      <img id="alone" width=20 height=20><input value="typed"><input type="checkbox"><button>press</button><b id="marked">marked</b>
       <a href="/image"><img width=20 height=20></a>`,
   })
   const page = await ScriptedPage.open()
   await page.load(site.url('/'))
   const web = await page.web(site.url('/'))
   const right = { button: 'right' } as const
-  for (const place of ['[href="/own"]', '[href="/link"]', 'h1', '#alone', 'input'])
+  for (const place of ['[href="/own"]', '[href="/link"]', 'h1', '#alone', 'input', '[type=checkbox]'])
     await web.click(place, right)
+  await web.click('input', { count: 2 })
+  await web.click('button', right)
   await web.click('#marked', { count: 2 })
   await web.click('#marked', right)
   await web.click('[href="/image"] img', right)
-  const image = { type: 'SRC_IMAGE_ANCHOR_TYPE', extra: site.url('/image') }
-  const told = (await page.until('contextMenu', image)).filter(([name]) => name === 'contextMenu')
-  assert.deepEqual(
-    told.map(([, value]) => value),
-    [{ type: 'SRC_ANCHOR_TYPE', extra: site.url('/link') }, { type: 'UNKNOWN_TYPE' }, image],
-  )
+  const wanted: PressedPlace[] = []
+  while (wanted.length < 5) {
+    const [, menu] = (await page.until('contextMenu')).at(-1) ?? []
+    wanted.push((menu as WantedMenu).place)
+  }
+  const plain = { type: 'UNKNOWN_TYPE' }
+  assert.deepEqual(wanted, [
+    { type: 'SRC_ANCHOR_TYPE', extra: site.url('/link') },
+    plain,
+    plain,
+    plain,
+    { type: 'SRC_IMAGE_ANCHOR_TYPE', extra: site.url('/image') },
+  ])
 })
 
 test('what a page suggests for a text field can be chosen by key and by mouse', async (t) => {

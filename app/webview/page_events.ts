@@ -345,7 +345,7 @@ export class PageEvents {
     },
     overscroll: ({ x, y, clampedX, clampedY }) =>
       this.#callbacks.onOverScrolled?.(this.#view, x, y, clampedX, clampedY),
-    contextMenu: (result) => this.#callbacks.onCreateContextMenu?.(this.#view, result),
+    contextMenu: (menu) => this.#callbacks.onCreateContextMenu?.(this.#view, menu),
     keyboardLost: (_, sender) => this.keyboard.noteLostBy(sender),
     keyboardUsed: (_, sender) => this.keyboard.noteUsedBy(sender),
     typedAhead: typeAhead,

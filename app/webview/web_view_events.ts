@@ -1,4 +1,4 @@
-import type { PressedPlace } from '../../protocol/page_reports.ts'
+import type { WantedMenu } from '../../protocol/page_reports.ts'
 import type { HttpAuthRequest, HttpAuthResponse } from '../../protocol/page_views.ts'
 import type {
   ConsoleMessage,
@@ -71,7 +71,7 @@ export interface WebViewNews {
     clampedY: boolean,
   ): void
   /** A menu is wanted on a link, or on the page itself. */
-  onCreateContextMenu(view: VexlanWebViewController, place: PressedPlace): void
+  onCreateContextMenu(view: VexlanWebViewController, menu: WantedMenu): void
   /** The page closes its own window. */
   onCloseWindow(view: VexlanWebViewController): void
   /** What `findAll` and `findNext` of the view have found; the active match counts from zero. */

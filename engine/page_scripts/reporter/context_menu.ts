@@ -1,4 +1,4 @@
-import type { PressedPlace } from '../../../protocol/page_reports.ts'
+import type { PressedPlace, WantedMenu } from '../../../protocol/page_reports.ts'
 import { keptMenuEvent } from '../../../protocol/page_world.ts'
 import { report, world } from '../world.ts'
 import { isTextField } from './form_fields.ts'
@@ -20,12 +20,30 @@ export function reportContextMenu(event: MouseEvent): void {
   if (event.defaultPrevented) return
   const menu = menuFor(event)
   if (menu || isFingerAtRest(event)) event.preventDefault()
-  if (menu) report('contextMenu', menu)
+  if (menu) reportWanted(menu, event)
+}
+
+function reportWanted(place: PressedPlace, event: MouseEvent): void {
+  const { button, screenX, screenY } = event
+  report('contextMenu', { place, isByKey: button === -1, screenX, screenY, seenAt: seenPlaceOf(event) })
+}
+
+/** A page that is laid out for a phone takes itself for the whole screen when the menu is asked for by key. */
+function seenPlaceOf({ clientX: x, clientY: y }: MouseEvent): WantedMenu['seenAt'] {
+  let shown: Window = window
+  for (; shown.frameElement; shown = shown.parent) {
+    const { left, top } = shown.frameElement.getBoundingClientRect()
+    x += left + shown.frameElement.clientLeft
+    y += top + shown.frameElement.clientTop
+  }
+  if (shown !== top) return undefined
+  const { width, height, offsetLeft, offsetTop } = shown.visualViewport as VisualViewport
+  return { x: (x - offsetLeft) / width, y: (y - offsetTop) / height }
 }
 
 /** It has met no word and nothing else that has a menu. The engine would still offer to inspect the page. */
 function isFingerAtRest(event: MouseEvent): boolean {
-  return isByFinger(event) && getSelection()?.toString() === '' && !hasMenuOfEngine(event.composedPath()[0])
+  return isByFinger(event) && selectedText() === '' && !hasMenuOfEngine(event.composedPath()[0])
 }
 
 /**
@@ -46,7 +64,7 @@ export function preferMenuToDrag(event: DragEvent): void {
 function menuFor(event: MouseEvent): PressedPlace | undefined {
   const path = event.composedPath()
   const link = path.find((target) => target instanceof HTMLAnchorElement || target instanceof HTMLAreaElement)
-  const selected = getSelection()?.toString()
+  const selected = selectedText()
   if (link?.href) {
     const picture = path[0] instanceof HTMLImageElement ? path[0].currentSrc : undefined
     const isMarked = selected && getSelection()?.containsNode(link, true)
@@ -61,6 +79,14 @@ function menuFor(event: MouseEvent): PressedPlace | undefined {
   return isWanted && !hasMenuOfEngine(path[0])
     ? { type: 'UNKNOWN_TYPE', extra: undefined, ...(selected && { selected }) }
     : undefined
+}
+
+/** The engine still tells what is selected in a field that has lost the keyboard, though nobody sees it then. */
+function selectedText(): string {
+  const selection = getSelection()
+  const first = selection?.anchorNode?.childNodes[selection.anchorOffset]
+  const isHidden = first instanceof Element && isTextField(first) && first !== document.activeElement
+  return isHidden ? '' : String(selection ?? '')
 }
 
 function isByFinger(event: MouseEvent): boolean {
@@ -94,13 +120,15 @@ export function noteContextMenu(event: MouseEvent): void {
     if (hasCome || event.defaultPrevented) return
     isKeptFromPage = true
     // Elsewhere the engine has just shown its own.
-    if (menu?.type === 'UNKNOWN_TYPE' && !menu.selected) report('contextMenu', menu)
+    if (menu?.type === 'UNKNOWN_TYPE' && !menu.selected) reportWanted(menu, event)
   })
 }
 
-/** For fields, pictures and films the engine has all that is needed; for the rest of a page, nothing. */
+const typedTypes = new Set(['text', 'search', 'email', 'url', 'tel', 'number', 'password', 'textarea'])
+
+/** For what is typed into, pictures and films the engine has all that is needed; for the rest of a page, nothing. */
 function hasMenuOfEngine(target: EventTarget | undefined): boolean {
-  if (!(target instanceof Element)) return false
-  const isField = isTextField(target) || (target instanceof HTMLElement && target.isContentEditable)
-  return isField || target.matches('img, canvas, video, audio, embed, object')
+  if (!(target instanceof HTMLElement)) return false
+  const isTypedInto = isTextField(target) ? typedTypes.has(target.type) : target.isContentEditable
+  return isTypedInto || target.matches('img, input[type=image], canvas, video, audio, embed, object')
 }

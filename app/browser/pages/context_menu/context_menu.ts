@@ -1,10 +1,11 @@
 import { ClipboardCopy } from 'lucide-react'
 import { setInteractionModality } from 'react-aria/useFocusVisible'
-import type { PointerReport, PressedPlace } from '../../../../protocol/page_reports.ts'
+import type { PressedPlace, WantedMenu } from '../../../../protocol/page_reports.ts'
 import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
 import { showGlassContextMenu } from '../../../design/menus/show_glass_context_menu.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { FeatureDoor } from '../../../platform/feature_door.ts'
+import type { PagePlace } from '../../../webview/page_layer.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
 import { linkEntries } from './link_entries.ts'
@@ -18,31 +19,17 @@ export const contextMenuParts = new FeatureDoor<
 >(['downloads', 'extensions'])
 
 /** A right click in a page opens our menu where the engine's has nothing to offer, and a long press on a link does. */
-addTabPageService((tab) => {
-  let pressedAt = { x: innerWidth / 2, y: innerHeight / 2 }
-  return {
-    onWebViewCreated: (page) => {
-      page.onPageMessage('pointer', (value) => {
-        const { phase, screenX, screenY } = value as PointerReport
-        if (phase !== 'down') return
-        const { left = 0, top = 0 } = tab.shownAt ?? {}
-        pressedAt = {
-          x: left + (screenX - contentOrigin.x - left) * page.drawnScale,
-          y: top + (screenY - contentOrigin.y - top) * page.drawnScale,
-        }
-      })
-    },
-    onPageCommitVisible: (page) => offerSearchInEngineMenu(tab, page),
-    onCreateContextMenu: (page, place) => {
-      if (!page.isShown) return
-      // The window knows only what was pressed in itself, and after a key the first entry would be marked.
-      setInteractionModality('pointer')
-      const isOver = showMenuAt(pressedAt, entriesFor(tab, place))
-      menusOverPages++
-      void isOver.then(() => menusOverPages--)
-    },
-  }
-})
+addTabPageService((tab) => ({
+  onPageCommitVisible: (page) => offerSearchInEngineMenu(tab, page),
+  onCreateContextMenu: (page, menu) => {
+    if (!page.isShown || !tab.shownAt) return
+    // The window knows only what was pressed in itself. After a key the first entry is marked.
+    setInteractionModality(menu.isByKey ? 'keyboard' : 'pointer')
+    const isOver = showMenuAt(placeInWindow(menu, tab.shownAt, page.drawnScale), entriesFor(tab, menu.place))
+    menusOverPages++
+    void isOver.then(() => menusOverPages--)
+  },
+}))
 
 const dividers = {
   downloads: { id: 'browser-link-download-divider', kind: 'divider' },
@@ -89,14 +76,22 @@ export function showMenuAt(
   return showGlassContextMenu({ anchor: new DOMRect(x, y), pressX: x, entries }).result
 }
 
+function placeInWindow(menu: WantedMenu, { left, top, width, height }: PagePlace, drawnScale: number) {
+  if (menu.seenAt) return { x: left + menu.seenAt.x * width, y: top + menu.seenAt.y * height }
+  return {
+    x: left + (menu.screenX - screenX - contentPlace.x - left) * drawnScale,
+    y: top + (menu.screenY - screenY - contentPlace.y - top) * drawnScale,
+  }
+}
+
 const borderWidth = (outerWidth - innerWidth) / 2
-/** Where the window's content begins. Pages and frames know only the screen in common, and it learns as it goes. */
-let contentOrigin = { x: screenX + borderWidth, y: screenY + outerHeight - innerHeight - borderWidth }
+/** Where in the window its content begins. Pages and frames know only the screen in common, and it learns as it goes. */
+let contentPlace = { x: borderWidth, y: outerHeight - innerHeight - borderWidth }
 let mouse = { x: -1, y: -1 }
 addEventListener(
   'pointermove',
   ({ screenX, screenY, clientX, clientY }) => {
-    contentOrigin = { x: screenX - clientX, y: screenY - clientY }
+    contentPlace = { x: screenX - clientX - window.screenX, y: screenY - clientY - window.screenY }
     mouse = { x: clientX, y: clientY }
   },
   { capture: true, passive: true },
