@@ -56,6 +56,9 @@ test('no name leads out of its folder, hides what it is, or is too long to be st
     'invoice_\u202Efdp.exe': 'invoice_fdp.exe',
     'name. . ': 'name',
     'a:b|c?.txt': 'a_b_c_.txt',
+    'Deed 413/2027 Mills.pdf': 'Deed 413_2027 Mills.pdf',
+    'C:\\Deeds\\Mills.pdf': 'Mills.pdf',
+    '/srv/deeds/Mills.pdf': 'Mills.pdf',
   }
   assert.deepEqual(Object.fromEntries(Object.keys(names).map((name) => [name, cleanFileName(name)])), names)
   const long = cleanFileName(`${'报'.repeat(300)}.tar.gz`)

@@ -95,14 +95,19 @@ const bytesOf = (text: string) => new TextEncoder().encode(text).length
 
 /** A name that stays in its folder, on every system, and reads the way it is written. */
 export function cleanFileName(name: string): string {
-  const last = name.toWellFormed().replaceAll('\\', '/').replace(/\/+$/, '').split('/').at(-1) ?? ''
-  const cleaned = last
+  const cleaned = withoutFolders(name.toWellFormed())
     // Controls, and what turns the direction of writing: "exe.pdf" may end in "fdp.exe".
     .replace(/[\p{Cc}\p{Bidi_Control}\u2028\u2029\ufeff]/gu, '')
-    .replace(/[<>:"|?*]/g, '_')
+    .replace(/[<>:"|?*/]/g, '_')
     .replace(/^[\s.]+|[\s.]+$/g, '')
   const isReserved = /^(con|prn|aux|nul|(com|lpt)[\d¹²³])\s*(\.|$)/i.test(cleaned)
   return fitName(isReserved ? `_${cleaned}` : cleaned || 'download')
+}
+
+/** Some servers send the file's whole path. Else a slash is a part of the name, as in "Deed 413/2027". */
+export function withoutFolders(name: string): string {
+  const isPath = /\\|^\.?\/|\.\.\//.test(name)
+  return isPath ? (name.split(/[\\/]+/).findLast((part) => part) ?? '') : name
 }
 
 /** The same name for a folder in which it is taken. */

@@ -1,4 +1,5 @@
 import { decodedPart } from '../../../../protocol/decoded_address.ts'
+import { withoutFolders } from '../../../../protocol/download_name.ts'
 import { bytesOfCodes, readSentText } from '../../../../protocol/sent_text.ts'
 import type { DownloadStartRequest } from '../../../../protocol/web_view/web_view.ts'
 
@@ -16,7 +17,7 @@ function titleFromDisposition(disposition: string): string | undefined {
     if (name !== 'filename' && name !== 'filename*') continue
     const text = name === 'filename' ? value : decodedPart(value.replace(/^.*?''/s, ''))
     const file = text.replace(/^"(.*)"$/s, '$1').trim()
-    const title = withoutEnding(file.replace(/\/+$/, '').split('/').at(-1) ?? '')
+    const title = withoutEnding(withoutFolders(file))
     if (title) return title
   }
   return undefined
