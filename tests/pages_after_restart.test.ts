@@ -363,6 +363,60 @@ test('what was written with editors is in them again after a restart and after B
   await eventually(() => written(back), kept.with(3, 'agreed!'))
 })
 
+test('an editor that is written in part by part is whole again after a restart, or left to what its page has kept', async (t) => {
+  const editor = (more = '') =>
+    `<article contenteditable="false"><h1 contenteditable></h1><p role="button">Write here</p>${more}</article>`
+  const site = await startTestSite(t, {
+    '/': `${editor()}${editor('<figure>Choose a picture</figure>')}<script>
+      const add = (after, text = '') => {
+        const next = document.createElement('p')
+        next.contentEditable = true
+        next.textContent = text
+        after.after(next)
+        return next
+      }
+      onkeydown = (event) => {
+        if (event.key !== 'Enter') return
+        event.preventDefault()
+        add(event.target).focus()
+      }
+      document.onpaste = (event) => {
+        event.preventDefault()
+        const pasted = new DOMParser().parseFromString(event.clipboardData.getData('text/html'), 'text/html')
+        const [title, ...others] = [...pasted.body.children].map((line) => line.textContent)
+        event.target.textContent = title
+        for (const text of others.reverse()) add(event.target, text)
+      }</script>`,
+  })
+  const profile = newProfile()
+  const window = await TimedWindow.open(t, folder, { profile })
+  const tab = await window.openTab(site.url('/'))
+  const page = await window.page(site.url('/'))
+  const written = (shown: Page) =>
+    shown.$$eval('article', (articles) =>
+      articles.map((article) =>
+        [...article.querySelectorAll('[contenteditable]')].map(({ textContent }) => textContent),
+      ),
+    )
+  await window.focusPage()
+  for (const title of (await page.$$('h1')).reverse()) {
+    await title.focus()
+    for (const line of ['Title', 'one', 'two']) {
+      await page.keyboard.type(line)
+      if (line !== 'two') await page.keyboard.press('Enter')
+    }
+  }
+  const all = ['Title', 'one', 'two']
+  assert.deepEqual(await written(page), [all, all])
+  await window.untilStored(tab, 'two')
+  await window.killAll()
+
+  const again = await TimedWindow.open(t, folder, { profile })
+  await again.untilLoaded(tab)
+  const restored = await again.page(site.url('/'))
+  await eventually(() => written(restored), [all, ['']])
+})
+
 test('a form that was sent to its own address says after a restart that it was', async (t) => {
   const site = await startTestSite(t, {
     '/': ({ method }, response) =>

@@ -1,4 +1,5 @@
 import type { FormField } from '../../../protocol/page_reports.ts'
+import { editorsInParts, partsOf } from './editor_parts.ts'
 import { editorIn } from './framed_editors.ts'
 import {
   enterRichText,
@@ -18,27 +19,23 @@ const textTypes = new Set(['text', 'search', 'email', 'url', 'tel', 'number', 't
 const pickedTypes = new Set(['date', 'month', 'week', 'time', 'datetime-local', 'color', 'range'])
 const fieldSelector = 'input, textarea, select, [contenteditable]'
 
-/** In these, each paragraph is edited by itself, and is there only once it has been written. */
-export const paragraphEditors = '.codex-editor__redactor'
-
 export function allFields(): HTMLElement[] {
-  const found = [...document.querySelectorAll<HTMLElement>(`${fieldSelector}, ${paragraphEditors}`)]
-  const fields = found.filter((field) => !field.parentElement?.closest(paragraphEditors))
+  const found = [...document.querySelectorAll<HTMLElement>(`${fieldSelector}, ${editorsInParts}`)]
+  const fields = found.filter((field) => !field.parentElement?.closest(editorsInParts))
   return [...fields, ...[...document.querySelectorAll('iframe')].filter(editorIn)]
 }
 
 /** The element whose content is edited; none of a form's own fields. */
 function editorOf(field: HTMLElement): HTMLElement | undefined {
   if (field instanceof HTMLIFrameElement) return editorIn(field)
-  return field.isContentEditable || firstParagraph(field) ? field : undefined
-}
-
-function firstParagraph(editor: HTMLElement): HTMLElement | null {
-  return editor.matches(paragraphEditors) ? editor.querySelector('[contenteditable=true]') : null
+  return field.isContentEditable || partsOf(field).length > 0 ? field : undefined
 }
 
 export function textIn(field: HTMLElement): string {
-  return (editorOf(field)?.textContent ?? '').replace(invisible, '')
+  const editor = editorOf(field)
+  const parts = editor ? partsOf(editor) : []
+  const texts = (parts.length > 0 ? parts : [editor]).map((part) => part?.textContent)
+  return texts.join('').replace(invisible, '')
 }
 
 /** None where only half of it would come back. */
@@ -127,9 +124,9 @@ export function fillField(field: HTMLElement, { value, html }: Pick<FormField, '
       return choose(field as HTMLSelectElement, JSON.parse(value) as string[])
     case 'editable': {
       const editor = editorOf(field) ?? field
-      const paragraph = firstParagraph(editor)
-      if (paragraph ? textIn(editor) !== '' : !isReadyForText(editor)) return false
-      enterRichText(paragraph ?? editor, { text: value, html: html ?? asParagraphs(value) })
+      const [part] = partsOf(editor)
+      if (part ? textIn(editor) !== '' : !isReadyForText(editor)) return false
+      enterRichText(part ?? editor, { text: value, html: html ?? asParagraphs(value) })
       return true
     }
     default:

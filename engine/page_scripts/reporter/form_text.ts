@@ -4,12 +4,12 @@ import { isCardNumber } from '../../../protocol/secret_words.ts'
 import { isSecretField } from '../agent/secret_fields.ts'
 import { report } from '../world.ts'
 import { isDrawnByScripts, isLoadedAgain } from './drawn_by_scripts.ts'
+import { editorsInParts } from './editor_parts.ts'
 import {
   allFields,
   fillField,
   isTextField,
   kindOf,
-  paragraphEditors,
   readField,
   readOriginal,
   richTextIn,
@@ -168,7 +168,7 @@ function editableOf(element: Element): HTMLElement | undefined {
     return element
   }
   if (element instanceof HTMLSelectElement) return element
-  const whole = element.closest<HTMLElement>(paragraphEditors)
+  const whole = element.closest<HTMLElement>(editorsInParts)
   if (whole) return whole
   let host = element.closest<HTMLElement>('[contenteditable]') ?? undefined
   while (host?.parentElement?.isContentEditable) host = host.parentElement

@@ -1,3 +1,5 @@
+import { editorsInParts, isAllInParts } from './editor_parts.ts'
+
 /** What stands in an editor: its lines, and the same with its form. */
 export interface RichText {
   readonly text: string
@@ -15,7 +17,7 @@ export const invisible = /[\u200b\ufeff]/g
 
 /** Editors for long programs hold only the lines around those in sight: the others would be lost. */
 export function isWhole(editor: HTMLElement): boolean {
-  return editor.querySelector('.cm-gap') === null
+  return editor.querySelector('.cm-gap') === null && isAllInParts(editor)
 }
 
 export function readRichText(editor: HTMLElement): RichText {
@@ -28,6 +30,8 @@ export function readRichText(editor: HTMLElement): RichText {
   for (const element of copy.querySelectorAll(neverKept)) element.remove()
   writeLists(copy)
   writeParagraphs(copy)
+  // Those of its parts are the editor's own.
+  for (const part of copy.querySelectorAll('[contenteditable]')) part.removeAttribute('id')
   for (const element of copy.querySelectorAll('*')) {
     for (const { name, value } of [...element.attributes])
       if (!keptAttributes.test(name) || unsafeAddress.test(value)) element.removeAttribute(name)
@@ -44,6 +48,7 @@ export function readRichText(editor: HTMLElement): RichText {
 
 /** Such as what an editor says while it is empty. */
 function isOnlyShown(element: Element): boolean {
+  if (element.matches('[role=button]')) return !element.parentElement?.isContentEditable
   return (
     element.getAttribute('contenteditable') === 'false' && getComputedStyle(element).userSelect === 'none'
   )
@@ -198,6 +203,8 @@ function pasteInto(editor: HTMLElement, selection: Selection, { text, html }: Ri
   const init = { bubbles: true, cancelable: true, composed: true }
   if (!editor.dispatchEvent(new ClipboardEvent(type, { ...init, clipboardData: dataTransfer }))) return
   if (!tellOfInput(editor, selection, inputType, dataTransfer)) return
+  // The engine would put all of it into the first.
+  if (editor.closest(editorsInParts)) return
   const { ownerDocument: page } = editor
   if (html === '') page.execCommand('delete')
   else if (!insertHtml(page, html)) page.execCommand('insertText', false, text)
