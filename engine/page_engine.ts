@@ -30,6 +30,7 @@ import { UserScripts } from './userscripts/user_scripts.ts'
 import { ViewUserScripts } from './userscripts/view_user_scripts.ts'
 import { AgentPages } from './views/agent/agent_pages.ts'
 import { serveBusyScripts } from './views/busy_scripts.ts'
+import { ChosenFiles } from './views/chosen_files.ts'
 import { serveViewCookies } from './views/cookies.ts'
 import { DocumentRequests } from './views/document_requests.ts'
 import { serveDocumentTexts } from './views/document_texts.ts'
@@ -60,6 +61,7 @@ interface PageEngineOptions {
   readonly partFolder: string
   /** The engine's own part of the profile. */
   readonly engineFolder: string
+  readonly chosenFilesKey: string
   readonly proxyLogins: ProxyLogins
   readonly log: EngineLog
   readonly tellCoreOfDownload: (news: EngineDownload) => void
@@ -132,6 +134,7 @@ export class PageEngine {
     })
     this.#takers = messageTakers({
       agentPages: this.#agentPages,
+      chosenFiles: new ChosenFiles(options.chosenFilesKey),
       cookies: this.#cookies,
       newWindows: this.#newWindows,
       ordinarySessions: () => this.#ordinarySessions(),

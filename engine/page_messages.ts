@@ -1,7 +1,9 @@
 import type { CDPSession } from 'puppeteer-core'
+import type { ChosenFile } from '../protocol/chosen_files.ts'
 import type { PageReports } from '../protocol/page_reports.ts'
 import type { PageFrame } from '../protocol/page_world.ts'
 import type { AgentPages } from './views/agent/agent_pages.ts'
+import type { ChosenFiles } from './views/chosen_files.ts'
 import { findHiddenRoots, mediaControls } from './views/hidden_roots.ts'
 import { ignoreIfGone } from './views/ignore_if_gone.ts'
 import type { LiveView } from './views/live_view.ts'
@@ -16,10 +18,13 @@ type TakenMessages = { readonly [N in keyof PageReports]?: Take<PageReports[N]> 
   /** Questions, which have an answer. */
   readonly knowsSession: Take<unknown>
   readonly fetchAsset: Take<{ readonly url?: unknown }>
+  readonly noteFiles: Take<readonly ChosenFile[]>
+  readonly wantFiles: Take<readonly string[]>
 }
 
 interface PartsOfEngine {
   readonly agentPages: AgentPages
+  readonly chosenFiles: ChosenFiles
   readonly cookies: CookieWatch
   readonly newWindows: NewWindows
   readonly ordinarySessions: () => CDPSession[]
@@ -28,6 +33,7 @@ interface PartsOfEngine {
 /** What our scripts in pages say to the engine alone, by its name. The window hears all else. */
 export function messageTakers({
   agentPages,
+  chosenFiles,
   cookies,
   newWindows,
   ordinarySessions,
@@ -58,6 +64,8 @@ export function messageTakers({
     },
     matches: (view, places, { frameId }) => view.find.place(frameId, places),
     fetchAsset: (view, { url }, { frameId }) => loadPageAsset(view, frameId, String(url)),
+    noteFiles: (view, chosen, frame) => chosenFiles.note(view, chosen, frame),
+    wantFiles: (view, places, frame) => chosenFiles.give(view, places, frame),
   }
   return new Map(Object.entries(taken) as [string, Take<unknown>][])
 }

@@ -355,6 +355,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
         pageScripts: readPageScripts(),
         partFolder,
         engineFolder: profile.engine,
+        chosenFilesKey: join(profile.support, 'chosen-files.secret'),
         proxyLogins,
         log: engineLog,
         tellCoreOfDownload: (saving) => core.hand({ saving }),

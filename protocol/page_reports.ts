@@ -215,7 +215,7 @@ interface OverscrollReport {
 
 /** A field, told again in a new copy of the same page. What older versions have stored are texts without a kind. */
 export interface FormField {
-  readonly kind?: 'text' | 'tick' | 'choice' | 'editable'
+  readonly kind?: 'text' | 'tick' | 'choice' | 'editable' | 'files'
   /** Its place among the document's fields. */
   readonly index: number
   readonly name: string

@@ -142,6 +142,11 @@ listenToPerson({
     noteFieldsBefore(event)
     noteActed()
   },
+  // Pages take files to a field of theirs.
+  drop(event) {
+    noteFieldsBefore(event)
+    noteActed()
+  },
 })
 // Before what the page would do with it, and before it counts as the person's work there.
 listenToPerson({ drop: takeDropped }, { capture: true })

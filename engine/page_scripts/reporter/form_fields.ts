@@ -1,4 +1,5 @@
 import type { FormField } from '../../../protocol/page_reports.ts'
+import { giveFilesBack, isFileField, readFiles } from './chosen_files.ts'
 import { editorsInParts, partsOf } from './editor_parts.ts'
 import { editorIn } from './framed_editors.ts'
 import {
@@ -44,10 +45,11 @@ export function richTextIn(field: HTMLElement): RichText | undefined {
   return editor && isWhole(editor) ? readRichText(editor) : undefined
 }
 
-/** None for what is never kept, such as passwords and files. */
+/** None for what is never kept, such as passwords. */
 export function kindOf(field: HTMLElement): FieldKind | undefined {
   if (field instanceof HTMLSelectElement) return 'choice'
   if (!isTextField(field)) return editorOf(field) ? 'editable' : undefined
+  if (isFileField(field)) return 'files'
   const { type } = field
   if (type === 'checkbox' || type === 'radio') return 'tick'
   return textTypes.has(type) || pickedTypes.has(type) ? 'text' : undefined
@@ -71,6 +73,8 @@ export function readField(field: HTMLElement): string | undefined {
       return JSON.stringify([...(field as HTMLSelectElement).selectedOptions].map(({ value }) => value))
     case 'editable':
       return richTextIn(field)?.text
+    case 'files':
+      return readFiles(field as HTMLInputElement)
     default:
       return undefined
   }
@@ -129,6 +133,9 @@ export function fillField(field: HTMLElement, { value, html }: Pick<FormField, '
       enterRichText(part ?? editor, { text: value, html: html ?? asParagraphs(value) })
       return true
     }
+    case 'files':
+      void giveFilesBack(field as HTMLInputElement, value)
+      return true
     default:
       return false
   }

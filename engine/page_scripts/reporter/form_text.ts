@@ -3,6 +3,7 @@ import type { FormField } from '../../../protocol/page_reports.ts'
 import { isCardNumber } from '../../../protocol/secret_words.ts'
 import { isSecretField } from '../agent/secret_fields.ts'
 import { report } from '../world.ts'
+import { contentOfFileField, fieldsWithFiles, isFileField } from './chosen_files.ts'
 import { isDrawnByScripts, isLoadedAgain } from './drawn_by_scripts.ts'
 import { editorsInParts } from './editor_parts.ts'
 import {
@@ -113,6 +114,7 @@ export function noteRefilled(): boolean {
       : [{ field, original, value }]
   })
   for (const { field, original } of refilled) originals.set(field, original)
+  for (const field of fieldsWithFiles()) originals.set(field, '')
   for (const { field, value } of refilled) {
     // Of a choice that was given up the next one tells.
     const isGivenUp = isTextField(field) && field.type === 'radio' && value === 'false'
@@ -178,6 +180,7 @@ function editableOf(element: Element): HTMLElement | undefined {
 export function contentOf(field: HTMLElement): string {
   const kind = kindOf(field)
   if (kind === 'tick' || kind === 'choice') return readField(field) ?? ''
+  if (isFileField(field)) return contentOfFileField(field)
   return isTextField(field) ? field.value : textIn(field)
 }
 
@@ -208,7 +211,7 @@ function readChanged(changed: ReadonlyMap<HTMLElement, string | undefined>): For
     const before = kind === 'editable' ? changed.get(field) : ''
     if (value === undefined || before === undefined) return []
     const traits = known.traitsOf(field)
-    const isCovered = setByPage.has(field) && isTakenOver(field)
+    const isCovered = kind !== 'files' && setByPage.has(field) && isTakenOver(field)
     // Its place counts only once the page is built.
     if (isCovered && !traits.name && !traits.id) return []
     // Half a text would be sent as if it were the whole one.
