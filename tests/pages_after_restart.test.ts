@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict'
-import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { rmSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { join } from 'node:path'
 import { after, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { buildTestWindow } from './build_test_window.ts'
 import { eventually } from './eventually.ts'
+import { filesWith } from './files_with.ts'
 import type { TestLifecycle } from './page_lifecycle_window.ts'
 import type { TestTabs } from './tabs_window.ts'
 import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
@@ -17,15 +17,6 @@ declare const testLifecycle: TestLifecycle
 
 const folder = await buildTestWindow('tests/page_lifecycle_window.ts')
 after(() => rmSync(folder, { recursive: true }))
-
-function filesWith(folder: string, texts: readonly string[]): string[] {
-  const searched = texts.flatMap((text) => [Buffer.from(text), Buffer.from(text, 'utf16le')])
-  const paths = (readdirSync(folder, { recursive: true }) as string[]).map((name) => join(folder, name))
-  return paths.filter((path) => {
-    const content = statSync(path, { throwIfNoEntry: false })?.isFile() && readFileSync(path)
-    return content && searched.some((text) => content.includes(text))
-  })
-}
 
 test('a half-filled form is back after a restart, be its page given by a worker or by a site that answers only later', async (t) => {
   let isDown = false

@@ -83,8 +83,9 @@ function sealOf(path: string, { origin }: PageFrame, key: Buffer): string {
 }
 
 function isSealed(place: string, frame: PageFrame, key: Buffer): boolean {
-  const [told, path] = [place.slice(0, sealLength), place.slice(sealLength)]
-  return timingSafeEqual(Buffer.from(told), Buffer.from(sealOf(path, frame, key)))
+  const told = Buffer.from(place.slice(0, sealLength))
+  const seal = Buffer.from(sealOf(place.slice(sealLength), frame, key))
+  return told.length === seal.length && timingSafeEqual(told, seal)
 }
 
 /** Nobody guesses to the millisecond when a file was written. */

@@ -14,12 +14,13 @@ let inQuestion: readonly (File | HTMLInputElement)[] = []
 let lastQuestion: Promise<unknown> = Promise.resolve()
 world.answer('filesInQuestion', () => inQuestion)
 
-function ask(name: string, value: unknown, about: typeof inQuestion): Promise<unknown> {
-  const answer = lastQuestion.then(() => {
+/** Answers with places of files; with none when the document is about to go. */
+function ask(name: string, value: unknown, about: typeof inQuestion): Promise<readonly string[]> {
+  const answer = lastQuestion.then(async () => {
     inQuestion = about
-    return world.ask(name, value)
+    return (await world.ask(name, value).catch(() => [])) as readonly string[]
   })
-  lastQuestion = answer.catch(() => {})
+  lastQuestion = answer
   return answer
 }
 
@@ -51,7 +52,7 @@ export function readFiles(field: HTMLInputElement): string | undefined {
 async function noteFiles(field: HTMLInputElement, files: FileList): Promise<void> {
   const chosen = [...files]
   const told = chosen.map(({ size, lastModified }): ChosenFile => ({ size, lastModified }))
-  const places = (await ask('noteFiles', told, chosen)) as readonly string[]
+  const places = await ask('noteFiles', told, chosen)
   // A picture that a script has made lies nowhere, and without it the others would be something else.
   if (places.length < chosen.length || noted.get(field)?.files !== files) return
   const kept = chosen.map(({ webkitRelativePath }, index): KeptFile => {
@@ -72,7 +73,7 @@ export async function giveFilesBack(field: HTMLInputElement, note: string): Prom
   taker.multiple = true
   coming.set(field, note)
   const places = kept.map(({ place }) => place)
-  const given = (await ask('wantFiles', places, [taker]).catch(() => [])) as readonly string[]
+  const given = await ask('wantFiles', places, [taker])
   coming.delete(field)
   // The person may have been faster.
   if (given.length > 0 && !field.files?.length) {
