@@ -546,9 +546,14 @@ test('after Back there is also what the engine leaves out of a form, sent or not
   assert.equal(await message(), '')
 })
 
-/** Only its script knows what is in its fields, and draws that anew with each event. */
-const drawnForm = `<a href="/elsewhere">elsewhere</a><main></main><script>
-  var known = { address: '', title: '' }
+/** Only its script knows what is in its fields, and draws most of them anew with each event. One it sets back at first. */
+const knownForm = `<a href="/elsewhere">elsewhere</a><input name="phone">
+  <select name="kind"><option>Bug<option>Feature</select><main></main><script>
+  var known = { address: '', title: '', phone: '', kind: 'Bug' }
+  const [phone, kind] = document.querySelectorAll('input, select')
+  phone.oninput = () => { known.phone = phone.value }
+  kind.onchange = () => { known.kind = kind.value }
+  onload = () => setTimeout(() => { kind.value = 'Bug' })
   const form = document.createElement('form')
   form.innerHTML = \`<textarea name="address"></textarea>
     <input type="radio" name="title" value="Ms"><input type="radio" name="title" value="Mr">\`
@@ -562,26 +567,28 @@ const drawnForm = `<a href="/elsewhere">elsewhere</a><main></main><script>
   for (const type of ['focusin', 'input', 'click']) form.addEventListener(type, draw)
   document.querySelector('main').append(form)</script>`
 
-test('after Back and after a reload, scripts that draw a form know what is in it', async (t) => {
-  const site = await startTestSite(t, { '/drawn': drawnForm, '/elsewhere': 'elsewhere' })
-  const url = site.url('/drawn')
+test('after Back, the scripts of a page know what is in its fields', async (t) => {
+  const site = await startTestSite(t, { '/known': knownForm, '/elsewhere': 'elsewhere' })
+  const url = site.url('/known')
   const tab = await shared.openTab(url)
   const page = await shared.page(url)
   const known = () => page.evaluate('known')
   await shared.focusPage()
+  await page.type('[name=phone]', '12_')
+  await page.focus('select')
+  await page.keyboard.press('ArrowDown')
   await page.type('textarea', 'Pier 7')
   await page.click('[value=Mr]')
+  const all = { address: 'Pier 7', title: 'Mr', phone: '12_', kind: 'Feature' }
+  assert.deepEqual(await known(), all)
   await shared.untilStored(tab, 'Pier 7')
   await shared.load(site.url('/elsewhere'))
   await shared.run(() => testTabs.tabInFront().navigation.go(-1))
   await shared.until(url)
-  await eventually(known, { address: 'Pier 7', title: 'Mr' })
+  await eventually(known, all)
   await shared.focusPage()
   await page.type('textarea', ', Oslo')
-  await eventually(known, { address: 'Pier 7, Oslo', title: 'Mr' })
-  await shared.run(() => testTabs.tabInFront().navigation.reload())
-  await shared.untilLoaded(tab)
-  await eventually(known, { address: 'Pier 7, Oslo', title: 'Mr' })
+  await eventually(known, { ...all, address: 'Pier 7, Oslo' })
 })
 
 test('behind others a file is sent, a talk goes on and a worker computes; what only waits for news stands still', async (t) => {

@@ -29,8 +29,10 @@ let sent: { readonly form: EventTarget | undefined; readonly originals: typeof o
 }
 /** Forms that the page has emptied. */
 const emptied = new WeakSet<EventTarget>()
-/** Whether the engine has filled in again what it knew. */
-let isRefilled = false
+/** When the engine had filled in again what it knew. */
+let refilledAtMs: number | undefined
+/** How long scripts may take to set up such fields, with what they find best. */
+const settingUpMs = 500
 /** Once a password, always a password: many pages show it by changing the field's type. */
 const passwords = new WeakSet<Element>()
 let isPasswordTyped = false
@@ -100,13 +102,13 @@ function noteSent(form: EventTarget | undefined): void {
 }
 
 /**
- * After a step back or a reload the engine fills in again what stood in the document before: for the person that is what
- * they have entered. It tells nobody, and scripts that have drawn a field would soon draw it without the text. Answers
- * whether there is any.
+ * After a step back the engine fills in again what stood in the document before: for the person that is what they have
+ * entered. It tells nobody, and scripts that know nothing of a text soon draw the field without it. A tick or a choice makes
+ * many pages act, so only those hear of it that have drawn it themselves. Answers whether there is any.
  */
 export function noteRefilled(): boolean {
   if (!isLoadedAgain()) return false
-  isRefilled = true
+  refilledAtMs = performance.now()
   const refilled = allFields().flatMap((field) => {
     const [original, value] = [readOriginal(field), readField(field)]
     return original === undefined || value === undefined || value === original || originals.has(field)
@@ -118,7 +120,7 @@ export function noteRefilled(): boolean {
   for (const { field, value } of refilled) {
     // Of a choice that was given up the next one tells.
     const isGivenUp = isTextField(field) && field.type === 'radio' && value === 'false'
-    if (isDrawnByScripts(field) && !isGivenUp) fillField(field, { value })
+    if ((kindOf(field) === 'text' || isDrawnByScripts(field)) && !isGivenUp) fillField(field, { value })
   }
   return originals.size > 0
 }
@@ -269,7 +271,8 @@ export function restoreFormText(
     // Too late: what the page shows by now would no longer fit.
     if (isCovered && !field.checkVisibility()) return false
     // What the person has entered since stands.
-    if (readField(field) === kept.value || originals.has(field)) return false
+    const isEntered = navigator.userActivation.hasBeenActive || contentOf(field) !== originals.get(field)
+    if (readField(field) === kept.value || (originals.has(field) && isEntered)) return false
     const before = contentOf(field)
     if (kind === 'editable') {
       // The page may bring back by itself what was written there, and more than that.
@@ -292,17 +295,18 @@ export function restoreFormText(
 }
 
 /**
- * Whether the engine has not filled it in again, as those that a script makes, and the page has entered nothing since.
- * Unknown until the engine is done.
+ * Whether the engine has not filled it in again, as those that a script makes, or the page has taken that back, and has
+ * entered nothing since. Unknown until both are done.
  */
 function isLeftToUs(field: HTMLElement, { leftOut, isSent }: FormField): boolean | undefined {
-  if (!leftOut && !isRefilled) return undefined
+  if (!leftOut && refilledAtMs === undefined) return undefined
   // What a code was for is done.
   if (isSent && isSecretField(field)) return false
   const form = formOf(field)
   if (form && emptied.has(form)) return false
   const original = readOriginal(field)
-  return original === undefined || contentOf(field) === original
+  if (original === undefined || contentOf(field) === original) return true
+  return performance.now() < (refilledAtMs ?? Number.POSITIVE_INFINITY) + settingUpMs ? undefined : false
 }
 
 /** Once a person has pressed anything it may be they who empty them, as with a message that is sent. */
