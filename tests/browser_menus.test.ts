@@ -225,6 +225,30 @@ test('on a phone every page is enlarged, also when it is loaded again or turned,
   await page.waitForFunction(() => innerWidth < 900, { polling: 20 })
   const top = await page.$eval('b', (word) => word.getBoundingClientRect().top)
   assert.ok(Math.abs(top) < 50, `${top}`)
+
+  // So do those who have enlarged it with two fingers, and it stays as much larger.
+  await press(window, 'browser-page-zoom-reset-action')
+  await page.waitForFunction(() => innerWidth === 1000, { polling: 20 })
+  await page.$eval('b', (word) => word.scrollIntoView({ block: 'center' }))
+  await window.keyboard.press('Escape')
+  await drawn(window)
+  await window.$eval('controlledframe', (page) => {
+    const pinch = { ctrlKey: true, deltaY: -100, clientX: 200, clientY: 430 }
+    page.dispatchEvent(new WheelEvent('wheel', pinch))
+  })
+  const isStillPinched = () =>
+    page.$eval('b', (word) => {
+      const { offsetTop, height, scale } = visualViewport as VisualViewport
+      const place = (word.getBoundingClientRect().top - offsetTop) / height
+      return scale > 0.8 && place > 0 && place < 1
+    })
+  await eventually(isStillPinched, true)
+  await press(window, pageMenu)
+  for (const width of [950, 850]) {
+    await press(window, 'browser-page-zoom-in-action')
+    await page.waitForFunction((width) => innerWidth < width, { polling: 20 }, width)
+  }
+  await eventually(isStillPinched, true)
 })
 
 test('a page has the whole window until somebody presses its top for a while', async (t) => {

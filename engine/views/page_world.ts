@@ -170,7 +170,8 @@ export class ViewWorlds {
     options: Protocol.Runtime.EvaluateRequest,
   ): Promise<Protocol.Runtime.EvaluateResponse> {
     try {
-      const { session, contextId } = await this.#worldOf(frameId)
+      // Where it is known, the page is asked before it hears of anything that comes after this call.
+      const { session, contextId } = this.#worlds.get(frameId) ?? (await this.#worldOf(frameId))
       return await session.send('Runtime.evaluate', { ...options, contextId, returnByValue: true })
     } catch (error) {
       // Nothing in what we send can fail here but that the frame has moved on.

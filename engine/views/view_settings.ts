@@ -1,4 +1,5 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
+import type { PinchedSight } from '../../protocol/page_reports.ts'
 import { pageViewEvents } from '../../protocol/page_views.ts'
 import { pageWorldName } from '../../protocol/page_world.ts'
 import {
@@ -12,6 +13,7 @@ import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 import { drawingScale, type PageSize, pageMetrics, pageScale } from './page_metrics.ts'
 import { letPlayWait } from './patient_play.ts'
+import { showSight } from './show_sight.ts'
 import { type EngineIdentity, userAgentOverride, withUserAgent } from './user_agent.ts'
 
 type Apply = (session: CDPSession, settings: VexlanWebViewSettings, size: PageSize) => Promise<unknown>
@@ -118,6 +120,7 @@ export class ViewSettings {
   isPageComing = false
   #size = unknownSize
   #isFillingScreen = false
+  #zoomsUnderWay = 0
 
   constructor(view: LiveView, identity: EngineIdentity, settings: VexlanWebViewSettings) {
     this.#view = view
@@ -216,12 +219,16 @@ export class ViewSettings {
     if (!keepsCookiesAway(this.#current)) session.send('Network.disable').catch(ignoreIfGone)
   }
 
+  get #isOnPhone(): boolean {
+    return pageMetrics(this.#shown, this.#knownSize)?.mobile === true
+  }
+
   #showZoomed(isComing = false): Promise<void> {
     return this.#scaleOnPhone(scaleOfZoomedPage(this.#shown.pageZoom ?? 1, isComing))
   }
 
   async #scaleOnPhone(expression: string): Promise<void> {
-    if (!pageMetrics(this.#shown, this.#knownSize)?.mobile) return
+    if (!this.#isOnPhone) return
     const { session } = this.#view
     const { result } = await session.send('Runtime.evaluate', { expression })
     if (typeof result.value === 'number')
@@ -231,12 +238,29 @@ export class ViewSettings {
   #show(settings: VexlanWebViewSettings): void {
     const changed = changedEffects(this.#shown, settings)
     const isZoomed = settings.pageZoom !== this.#shown.pageZoom
+    // Before the page has another size. One that is still changing isn't seen as somebody has left it.
+    const remembering = isZoomed && this.#zoomsUnderWay++ === 0 && this.#askAboutPinch('rememberPinched')
     this.#shown = settings
     const applying = [...this.#view.sessions].map((session) => this.#apply(session, changed))
     if (isZoomed)
-      Promise.all(applying)
+      Promise.all([remembering, ...applying])
         .then(() => this.#showZoomed())
+        .then(() => (this.#zoomsUnderWay === 1 ? this.#showPinched() : undefined))
         .catch(ignoreIfGone)
+        .finally(() => this.#zoomsUnderWay--)
+  }
+
+  /** What somebody has enlarged with two fingers keeps its place, and its size beside the new one. */
+  async #showPinched(): Promise<void> {
+    // The engine does so itself with other pages.
+    if (!this.#isOnPhone) return
+    const sight = (await this.#askAboutPinch('pinchedBefore')) as PinchedSight | null
+    if (sight) await showSight(this.#view, sight, sight.scale)
+  }
+
+  /** A page that goes meanwhile has no sight any more. */
+  #askAboutPinch(name: string): Promise<unknown> {
+    return this.#view.worlds.ask(name, null).catch(() => null)
   }
 
   #apply(session: CDPSession, effects: ReadonlySet<WebViewSettingEffect>): Promise<unknown> {

@@ -29,13 +29,19 @@ world.answer('pinch', (value): PinchedSight | null => {
 function sightOf({ factor, x, y }: Pinch): PinchedSight {
   const { scale: before, width, height, pageLeft, pageTop } = visualViewport as VisualViewport
   const scale = Math.min(largest, Math.max(smallestScale(), before * factor))
-  const shrinking = before / scale
+  const rest = 1 - before / scale
+  isPinched = true
+  return sightFrom(pageLeft + x * width * rest, pageTop + y * height * rest, scale)
+}
+
+function sightFrom(left: number, top: number, scale: number): PinchedSight {
+  const { scale: before, width, height } = visualViewport as VisualViewport
   return {
     scale,
-    x: Math.max(0, pageLeft + x * width * (1 - shrinking)) * devicePixelRatio,
-    y: Math.max(0, pageTop + y * height * (1 - shrinking)) * devicePixelRatio,
-    width: width * shrinking * devicePixelRatio,
-    height: height * shrinking * devicePixelRatio,
+    x: Math.max(0, left) * devicePixelRatio,
+    y: Math.max(0, top) * devicePixelRatio,
+    width: ((width * before) / scale) * devicePixelRatio,
+    height: ((height * before) / scale) * devicePixelRatio,
   }
 }
 
@@ -44,6 +50,34 @@ function smallestScale(): number {
   const { scale, width } = visualViewport as VisualViewport
   return Math.min(1, (width * scale) / innerWidth)
 }
+
+let isPinched = false
+/** The word or the thing in the middle before the page was given another size, and which part of it was there. */
+let middle: { target: Range | Element; x: number; y: number; scale: number } | undefined
+
+world.answer('rememberPinched', () => {
+  if (!isPinched) return
+  const { width, height, offsetLeft, offsetTop, scale } = visualViewport as VisualViewport
+  const [x, y] = [offsetLeft + width / 2, offsetTop + height / 2]
+  const element = document.elementFromPoint(x, y) ?? document.documentElement
+  const word = document.caretRangeFromPoint(x, y)
+  const isText = word?.startContainer instanceof Text && word.startContainer.parentElement === element
+  const target = isText ? word : element
+  const box = target.getBoundingClientRect()
+  const part = { x: (x - box.left) / (box.width || 1), y: (y - box.top) / (box.height || 1) }
+  middle = { target, ...part, scale }
+})
+
+/** Also where the page still seems to be seen as it was: the engine may be about to change that. */
+world.answer('pinchedBefore', (): PinchedSight | null => {
+  const { width, height, scale } = visualViewport as VisualViewport
+  if (!middle) return null
+  const box = middle.target.getBoundingClientRect()
+  const half = scale / middle.scale / 2
+  const left = scrollX + box.left + middle.x * box.width - width * half
+  const top = scrollY + box.top + middle.y * box.height - height * half
+  return sightFrom(left, top, middle.scale)
+})
 
 let fingers: { event: TouchEvent; distance: number } | undefined
 let isForPage = false
