@@ -6,15 +6,10 @@ import type {
   ScrollPlace,
 } from '../../../protocol/page_reports.ts'
 import { report, world } from '../world.ts'
-import {
-  mayEmptyEditors,
-  noteRefilled,
-  readFormText,
-  readSentText,
-  restoreFormText,
-  takeBackLost,
-} from './form_text.ts'
+import { readFormText, readSentText } from './form_text.ts'
+import { mayEmptyEditors, takeBackLost } from './given_to_editors.ts'
 import { findReadLine } from './reading_place.ts'
+import { noteRefilled, restoreFormText } from './restored_text.ts'
 import { lookAtSession } from './session.ts'
 import { noteFieldsAfter, noteSetFields } from './set_fields.ts'
 

@@ -1,5 +1,6 @@
+import { contentOf } from './changed_fields.ts'
 import { allFields, isTextField, kindOf } from './form_fields.ts'
-import { contentOf, noteSetForPerson } from './form_text.ts'
+import { noteSetForPerson } from './form_text.ts'
 
 /** By then a page has mostly done what a press asks of it. */
 const settledMs = 500

@@ -1,0 +1,37 @@
+import type { FormField } from '../../../protocol/page_reports.ts'
+import { contentOf, originals } from './changed_fields.ts'
+
+/** What editors have got back. Some show it only a moment later. */
+const givenToEditors = new Map<HTMLElement, { readonly kept: FormField; readonly atMs: number }>()
+const givenTwice = new WeakSet<FormField>()
+const editorSettlesMs = 1000
+
+export function noteGiven(editor: HTMLElement, kept: FormField): void {
+  givenToEditors.set(editor, { kept, atMs: performance.now() })
+}
+
+/** Once a person has pressed anything it may be they who empty them, as with a message that is sent. */
+export function mayEmptyEditors(): boolean {
+  return givenToEditors.size > 0 && !navigator.userActivation.hasBeenActive
+}
+
+export function stillComing(editor: HTMLElement): FormField | undefined {
+  const given = givenToEditors.get(editor)
+  return given && mayEmptyEditors() && contentOf(editor) === originals.get(editor) ? given.kept : undefined
+}
+
+/**
+ * What is to be given back once more: many editors empty themselves, or are made anew, before they are ready. A second time
+ * only, as some take nothing from others.
+ */
+export function takeBackLost(): readonly FormField[] {
+  const latestMs = performance.now() - editorSettlesMs
+  return [...givenToEditors].flatMap(([field, { kept, atMs }]) => {
+    const isLost = atMs < latestMs && (stillComing(field) || (!field.isConnected && mayEmptyEditors()))
+    if (!isLost || givenTwice.has(kept)) return []
+    givenTwice.add(kept)
+    givenToEditors.delete(field)
+    originals.delete(field)
+    return [kept]
+  })
+}

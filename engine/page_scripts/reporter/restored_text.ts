@@ -1,0 +1,95 @@
+import type { FormField } from '../../../protocol/page_reports.ts'
+import { isSecretField } from '../agent/secret_fields.ts'
+import { contentOf, emptied, formOf, originals, setByPage } from './changed_fields.ts'
+import { fieldsWithFiles } from './chosen_files.ts'
+import { isDrawnByScripts, isLoadedAgain } from './drawn_by_scripts.ts'
+import { allFields, fillField, isTextField, kindOf, readField, readOriginal } from './form_fields.ts'
+import { tell } from './form_text.ts'
+import { noteGiven } from './given_to_editors.ts'
+import { KnownFields } from './same_field.ts'
+
+/** When the engine had filled in again what it knew. */
+let refilledAtMs: number | undefined
+/** How long scripts may take to set up such fields, with what they find best. */
+const settingUpMs = 500
+/** Editors where another text stood already. */
+const broughtByPage = new WeakSet<FormField>()
+
+/**
+ * After a step back the engine fills in again what stood in the document before: for the person that is what they have
+ * entered. It tells nobody, and scripts that know nothing of a text soon draw the field without it. A tick or a choice makes
+ * many pages act, so only those hear of it that have drawn it themselves. Answers whether there is any.
+ */
+export function noteRefilled(): boolean {
+  if (!isLoadedAgain()) return false
+  refilledAtMs = performance.now()
+  const refilled = allFields().flatMap((field) => {
+    const [original, value] = [readOriginal(field), readField(field)]
+    return original === undefined || value === undefined || value === original || originals.has(field)
+      ? []
+      : [{ field, original, value }]
+  })
+  for (const { field, original } of refilled) originals.set(field, original)
+  for (const field of fieldsWithFiles()) originals.set(field, '')
+  for (const { field, value } of refilled) {
+    // Of a choice that was given up the next one tells.
+    const isGivenUp = isTextField(field) && field.type === 'radio' && value === 'false'
+    if ((kindOf(field) === 'text' || isDrawnByScripts(field)) && !isGivenUp) fillField(field, { value })
+  }
+  return originals.size > 0
+}
+
+/** Answers those that have no place yet. Until the page is built, only those are due that its scripts will look for. */
+export function restoreFormText(
+  fields: readonly FormField[],
+  { isBuilt, isKnownToEngine }: { readonly isBuilt: boolean; readonly isKnownToEngine: boolean },
+): readonly FormField[] {
+  if (!(isBuilt ? fields.length > 0 : fields.some(({ isCovered }) => isCovered))) return fields
+  const present = new KnownFields(allFields())
+  const missing = fields.filter((kept) => {
+    const { kind = 'text', isCovered = false } = kept
+    if (!isBuilt && !isCovered) return true
+    const field = present.find(kept)
+    if (!field) return true
+    const isOurs = !isKnownToEngine || isLeftToUs(field, kept)
+    if (!isOurs) return isOurs === undefined
+    // Too late: what the page shows by now would no longer fit.
+    if (isCovered && !field.checkVisibility()) return false
+    // What the person has entered since stands.
+    const isEntered = navigator.userActivation.hasBeenActive || contentOf(field) !== originals.get(field)
+    if (readField(field) === kept.value || (originals.has(field) && isEntered)) return false
+    const before = contentOf(field)
+    if (kind === 'editable') {
+      // The page may bring back by itself what was written there, and more than that.
+      if (before !== '' && before !== kept.before) broughtByPage.add(kept)
+      if (before !== kept.before) return true
+      // And then it is the person who has emptied it.
+      if (broughtByPage.has(kept) && navigator.userActivation.hasBeenActive) return false
+    }
+    originals.set(field, before)
+    if (isCovered) setByPage.add(field)
+    if (fillField(field, kept)) {
+      if (kind === 'editable') noteGiven(field, kept)
+      return false
+    }
+    originals.delete(field)
+    return true
+  })
+  if (missing.length < fields.length) tell()
+  return missing
+}
+
+/**
+ * Whether the engine has not filled it in again, as those that a script makes, or the page has taken that back, and has
+ * entered nothing since. Unknown until both are done.
+ */
+function isLeftToUs(field: HTMLElement, { leftOut, isSent }: FormField): boolean | undefined {
+  if (!leftOut && refilledAtMs === undefined) return undefined
+  // What a code was for is done.
+  if (isSent && isSecretField(field)) return false
+  const form = formOf(field)
+  if (form && emptied.has(form)) return false
+  const original = readOriginal(field)
+  if (original === undefined || contentOf(field) === original) return true
+  return performance.now() < (refilledAtMs ?? Number.POSITIVE_INFINITY) + settingUpMs ? undefined : false
+}
