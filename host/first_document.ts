@@ -19,7 +19,7 @@ import { mayHaveButtonsOnLeft } from './window_buttons.ts'
 /** How long the first frame may wait for the core to say which theme it is. */
 const patienceMs = 500
 
-interface FirstDocumentOptions {
+export interface FirstDocumentOptions {
   /** Where the window's files lie. */
   readonly folder: string
   readonly appVersion: string
