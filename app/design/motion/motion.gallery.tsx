@@ -98,7 +98,7 @@ function Reveals() {
       <FlagReveal visible={isOn}>
         <Tile>{pair('只在需要时出现的说明。', 'A note that shows only when it is needed.')}</Tile>
       </FlagReveal>
-      <FadeVisibility visible={isOn} holdsGlass>
+      <FadeVisibility visible={isOn}>
         <GlassDecoratedBox
           fillColour="var(--base-surface)"
           cornerRadius={14}
