@@ -15,10 +15,11 @@ import {
   folderById,
 } from '../bookmarks.ts'
 import { promptName } from '../node_actions.tsx'
-import { FavoritesGrid, latestColumns } from './FavoritesGrid.tsx'
+import { FavoritesGrid } from './FavoritesGrid.tsx'
 import styles from './FavoritesSection.module.css'
 import { foldersFirst } from './folders_first.ts'
 import type { Point } from './tile_grid.ts'
+import { latestColumns } from './use_measured_grid.ts'
 
 const collapsedRows = 3
 const noFolders: ReadonlySet<string | undefined> = new Set()
