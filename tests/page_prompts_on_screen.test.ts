@@ -397,6 +397,7 @@ test('a link to another program opens it when the person agrees, and a timer is 
   })
   const site = await startTestSite(t, {
     '/': `<a id="link" href="vexlan-test:say 'hi' &quot;$(id)&quot;">open</a>
+      <a id="other" href="vexlan-test:other">open</a>
       <button id="script" onclick="location = 'vexlan-test:script'">open</button>
       <a id="missing" href="missing:program">open</a>
       <script>const wait = () => setTimeout(() => { location = 'vexlan-test:timer'; document.title = 'tried' })</script>`,
@@ -414,6 +415,10 @@ test('a link to another program opens it when the person agrees, and a timer is 
       )
     while ((await press()).length > 0) await setTimeout(50)
   }
+  const asked = () =>
+    browser.window.$$eval('[data-testid^="external-navigation-request"]', (notices) =>
+      notices.map((notice) => (notice as HTMLElement).dataset.testid),
+    )
   const opened = async (count: number) => {
     for (;;) {
       const lines = existsSync(openedFile) ? readFileSync(openedFile, 'utf8').trim().split('\n') : []
@@ -439,6 +444,15 @@ test('a link to another program opens it when the person agrees, and a timer is 
   await page.click('#script')
   await agree()
   assert.deepEqual((await opened(2))[1], 'vexlan-test:script')
+
+  // The one that was followed last is meant.
+  await page.click('#link')
+  await element(browser.window, 'browser-external-navigation-confirm-accept')
+  const [first] = await asked()
+  await page.click('#other')
+  await eventually(async () => (await asked()).includes(first), false)
+  await agree()
+  assert.deepEqual((await opened(3)).slice(2), ['vexlan-test:other'])
 
   await page.click('#missing')
   await agree()

@@ -62,7 +62,8 @@ export class ExternalProgramGate<Page extends object> {
     if (resolution.kind !== 'program') return resolution
     if (!isMainFrame) return refused('subframe')
     if (!this.#isInFront(page)) return refused('inactiveSource')
-    if (this.request) return refused('confirmationAlreadyVisible')
+    // Whoever follows another link meanwhile means that one.
+    if (this.request && !this.#hasClicked(page, url)) return refused('confirmationAlreadyVisible')
     if (!hasGesture && !this.#hasClicked(page, url)) return refused('missingActivation')
     this.forgetClick(page)
     this.#request = {
