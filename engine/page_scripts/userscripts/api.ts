@@ -2,8 +2,11 @@ import type { UserScriptCommand, UserScriptFunction } from '../../../protocol/us
 import { apply, assign, bare, log, newPromise, textOf } from './built_ins.ts'
 import { addElement } from './elements.ts'
 import type { ScriptLink } from './link.ts'
+import { openMenuCommands } from './menu_commands.ts'
 import { type HttpEvent, openRequests } from './requests.ts'
+import { openResources } from './resources.ts'
 import { addStyle, switchStyles } from './styles.ts'
+import { openTabs } from './tabs.ts'
 import { openValues } from './values.ts'
 
 type Answered = (error: string | null, value: unknown) => void
@@ -20,25 +23,19 @@ export function createApi(given: ScriptLink): Api {
   const tellFailure: Answered = (error) => {
     if (error !== null) given.ask('Ran', bare({ runAt: given.beginning.runAt, error }))
   }
-  const { info, resources, grant } = link.beginning
+  const { info, grant } = link.beginning
   const values = openValues(link)
   const requests = openRequests(link)
-  const menu: Record<string, Callback | undefined> = bare({})
-  const tabs: Record<string, { closed: boolean; onclose?: unknown } | undefined> = bare({})
-  let lastTab = 0
+  const menu = openMenuCommands(link)
+  const tabs = openTabs(link)
+  const resources = openResources(link)
 
   link.hear((event, data) => {
     if (event === 'UpdatedValues') values.take(data as Readonly<Record<string, string | null>>)
     else if (event === 'HttpRequested') requests.take(data as HttpEvent)
     else if (event === 'StylesSwitched') switchStyles(data === true)
-    else if (event === 'MenuInvoked') menu[textOf(data)]?.(bare({ type: 'click' }))
-    else {
-      const tab = tabs[textOf(data)]
-      delete tabs[textOf(data)]
-      if (!tab) return
-      tab.closed = true
-      if (typeof tab.onclose === 'function') apply(tab.onclose as Callback, tab, [])
-    }
+    else if (event === 'MenuInvoked') menu.run(data)
+    else tabs.noteClosed(data)
   })
 
   const ask = (command: UserScriptCommand, data: unknown) =>
@@ -54,26 +51,6 @@ export function createApi(given: ScriptLink): Api {
       begin((error) => (error === null ? resolve(undefined) : reject(new Error(error)))),
     )
 
-  const openInTab = (url: unknown, options?: unknown) => {
-    const key = ++lastTab
-    const given = bare({
-      ...(typeof options === 'object' ? options : { loadInBackground: options === true }),
-    }) as {
-      active?: unknown
-      loadInBackground?: unknown
-    }
-    const active = given.active === undefined ? given.loadInBackground !== true : given.active === true
-    const tab = {
-      closed: false,
-      onclose: undefined as unknown,
-      close: () => link.ask('TabClose', key),
-    }
-    tabs[textOf(key)] = tab
-    link.ask('TabOpen', bare({ key, data: bare({ url: textOf(url), active }) }), (error) => {
-      if (error !== null) delete tabs[textOf(key)]
-    })
-    return tab
-  }
   const setClipboard = (text: unknown, kind: unknown, answered?: Answered) => {
     const { type, mimetype } = bare({ ...(typeof kind === 'object' ? kind : { type: kind }) }) as Record<
       string,
@@ -85,32 +62,7 @@ export function createApi(given: ScriptLink): Api {
       answered,
     )
   }
-  const registerMenuCommand = (caption: unknown, run: unknown, options?: unknown) => {
-    const given = bare({ ...(typeof options === 'object' ? options : undefined) }) as Record<string, unknown>
-    const key = textOf(given.id ?? caption)
-    menu[key] = run as Callback
-    const val = bare({
-      text: textOf(caption),
-      title: given.title === undefined ? null : textOf(given.title),
-      autoClose: given.autoClose !== false,
-    })
-    link.ask('RegisterMenu', bare({ key, val }))
-    return key
-  }
-  const unregisterMenuCommand = (key: unknown) => {
-    delete menu[textOf(key)]
-    link.ask('UnregisterMenu', bare({ key: textOf(key) }))
-  }
   const notify = () => link.ask('Notification', null)
-  const resource = (name: unknown) => bare({ ...resources })[textOf(name)]
-  const resourceText = (name: unknown) => {
-    const found = resource(name)
-    return found && apply(decode, decoder, [apply(fromBase64, Uint8Array, [found.base64])])
-  }
-  const resourceUrl = (name: unknown) => {
-    const found = resource(name)
-    return found && `data:${found.type || 'application/octet-stream'};base64,${found.base64}`
-  }
   const cookies = (command: UserScriptCommand) => (details: unknown, callback?: unknown) => {
     const answered: Answered = (error, value) => {
       if (typeof callback !== 'function') return
@@ -148,16 +100,16 @@ export function createApi(given: ScriptLink): Api {
       set: cookies('CookieSet'),
       delete: cookies('CookieDelete'),
     },
-    GM_openInTab: openInTab,
+    GM_openInTab: tabs.open,
     GM_setClipboard: (text: unknown, kind?: unknown, callback?: unknown) =>
       setClipboard(text, kind, answerTo(callback)),
-    GM_registerMenuCommand: registerMenuCommand,
-    GM_unregisterMenuCommand: unregisterMenuCommand,
+    GM_registerMenuCommand: menu.register,
+    GM_unregisterMenuCommand: menu.unregister,
     GM_notification: notify,
     GM_addElement: addElement,
     GM_addStyle: (css: unknown) => addStyle(textOf(css), link.beginning.keepsStyles),
-    GM_getResourceText: resourceText,
-    GM_getResourceURL: resourceUrl,
+    GM_getResourceText: resources.text,
+    GM_getResourceURL: resources.url,
     GM_log: log,
 
     'GM.getValue': (name: unknown, otherwise: unknown) =>
@@ -187,17 +139,17 @@ export function createApi(given: ScriptLink): Api {
       set: (details: unknown) => ask('CookieSet', bare({ ...(details as object) })),
       delete: (details: unknown) => ask('CookieDelete', bare({ ...(details as object) })),
     },
-    'GM.openInTab': openInTab,
+    'GM.openInTab': tabs.open,
     'GM.setClipboard': (text: unknown, kind?: unknown) =>
       settled((answered) => setClipboard(text, kind, answered)),
-    'GM.registerMenuCommand': registerMenuCommand,
-    'GM.unregisterMenuCommand': unregisterMenuCommand,
+    'GM.registerMenuCommand': menu.register,
+    'GM.unregisterMenuCommand': menu.unregister,
     'GM.notification': notify,
     'GM.addElement': (...given: Parameters<typeof addElement>) =>
       newPromise((resolve) => resolve(addElement(...given))),
     'GM.addStyle': (css: unknown) => addStyle(textOf(css)),
-    'GM.getResourceText': (name: unknown) => newPromise((resolve) => resolve(resourceText(name))),
-    'GM.getResourceUrl': (name: unknown) => newPromise((resolve) => resolve(resourceUrl(name))),
+    'GM.getResourceText': (name: unknown) => newPromise((resolve) => resolve(resources.text(name))),
+    'GM.getResourceUrl': (name: unknown) => newPromise((resolve) => resolve(resources.url(name))),
     'GM.log': log,
   })
 
@@ -215,6 +167,3 @@ export function createApi(given: ScriptLink): Api {
 }
 
 const cut = String.prototype.slice
-const decoder = new TextDecoder()
-const { decode } = TextDecoder.prototype
-const { fromBase64 } = Uint8Array
