@@ -233,6 +233,8 @@ export interface FormField {
   readonly value: string
   /** The same text with its form, where an editor may know one. */
   readonly html?: string
+  /** What the chosen is called, where a page may know it only from a search or from the person. */
+  readonly labels?: readonly string[]
   /** What the page itself had written into an element whose content is edited in place. */
   readonly before?: string
   /** The page shows something of its own in its place, such as an editor, and reads the field only when it sets that up. */

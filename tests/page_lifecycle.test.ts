@@ -548,9 +548,15 @@ test('after Back there is also what the engine leaves out of a form, sent or not
 
 /** Only its script knows what is in its fields, and draws most of them anew with each event. One it sets back at first. */
 const knownForm = `<a href="/elsewhere">elsewhere</a><input name="phone">
-  <select name="kind"><option>Bug<option>Feature</select><main></main><script>
-  var known = { address: '', title: '', phone: '', kind: 'Bug' }
-  const [phone, kind] = document.querySelectorAll('input, select')
+  <select name="kind"><option>Bug<option>Feature</select>
+  <select name="town" tabindex="-1"></select><button>Find a town</button><main></main><script>
+  var known = { address: '', title: '', phone: '', kind: 'Bug', town: '' }
+  const [phone, kind, town] = document.querySelectorAll('input, select')
+  town.onchange = () => { known.town = town.selectedOptions[0].label }
+  document.querySelector('button').onclick = () => {
+    town.add(new Option('Oslo', 'NO-03', false, true))
+    town.onchange()
+  }
   phone.oninput = () => { known.phone = phone.value }
   kind.onchange = () => { known.kind = kind.value }
   onload = () => setTimeout(() => { kind.value = 'Bug' })
@@ -579,9 +585,10 @@ test('after Back, the scripts of a page know what is in its fields', async (t) =
   await page.keyboard.press('ArrowDown')
   await page.type('textarea', 'Pier 7')
   await page.click('[value=Mr]')
-  const all = { address: 'Pier 7', title: 'Mr', phone: '12_', kind: 'Feature' }
+  await page.click('button')
+  const all = { address: 'Pier 7', title: 'Mr', phone: '12_', kind: 'Feature', town: 'Oslo' }
   assert.deepEqual(await known(), all)
-  await shared.untilStored(tab, 'Pier 7')
+  await shared.untilStored(tab, 'Oslo')
   await shared.load(site.url('/elsewhere'))
   await shared.run(() => testTabs.tabInFront().navigation.go(-1))
   await shared.until(url)

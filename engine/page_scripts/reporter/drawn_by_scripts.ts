@@ -1,3 +1,4 @@
+import { readLoad } from './document_load.ts'
 import { isFormField } from './form_fields.ts'
 
 /** Fields that the parser has put into the page. */
@@ -5,8 +6,7 @@ const parsed = new WeakSet<Node>()
 
 /** Only there does anybody ask: the engine fills in again what stood in the document before. */
 export function isLoadedAgain(): boolean {
-  const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
-  return load?.type === 'back_forward' || load?.type === 'reload'
+  return ['back_forward', 'reload'].includes(readLoad()?.type ?? '')
 }
 
 export function isDrawnByScripts(field: HTMLElement): boolean {

@@ -1,5 +1,6 @@
 import type { FormField } from '../../../protocol/page_reports.ts'
 import { giveFilesBack, isFileField, readFiles } from './chosen_files.ts'
+import { readLoad } from './document_load.ts'
 import { editorsInParts, partsOf } from './editor_parts.ts'
 import { editorIn } from './framed_editors.ts'
 import {
@@ -18,6 +19,8 @@ type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 
 const textTypes = new Set(['text', 'search', 'email', 'url', 'tel', 'number', 'textarea'])
 const pickedTypes = new Set(['date', 'month', 'week', 'time', 'datetime-local', 'color', 'range'])
+/** How soon a page has loaded the options that depend on another choice. */
+const optionsComeMs = 1000
 const fieldSelector = 'input, textarea, select, [contenteditable]'
 
 export function allFields(): HTMLElement[] {
@@ -80,6 +83,12 @@ export function readField(field: HTMLElement): string | undefined {
   }
 }
 
+/** Of a list that the page shows in its own way: what is found on a server, or added by the person, is only there once chosen. */
+export function readLabels(field: HTMLElement): readonly string[] | undefined {
+  const isShownAnew = field instanceof HTMLSelectElement && field.tabIndex < 0
+  return isShownAnew ? [...field.selectedOptions].map(({ label }) => label) : undefined
+}
+
 /** What the document itself says, in the same form; none for text that is edited in place. */
 export function readOriginal(field: HTMLElement): string | undefined {
   switch (kindOf(field)) {
@@ -103,7 +112,10 @@ export function readOriginal(field: HTMLElement): string | undefined {
 }
 
 /** Answers false while the field is not ready for it. */
-export function fillField(field: HTMLElement, { value, html }: Pick<FormField, 'value' | 'html'>): boolean {
+export function fillField(
+  field: HTMLElement,
+  { value, html, labels }: Pick<FormField, 'value' | 'html' | 'labels'>,
+): boolean {
   switch (kindOf(field)) {
     case 'text': {
       // The last is how pages mark fields with suggestions of their own.
@@ -125,7 +137,7 @@ export function fillField(field: HTMLElement, { value, html }: Pick<FormField, '
       return true
     }
     case 'choice':
-      return choose(field as HTMLSelectElement, JSON.parse(value) as string[])
+      return choose(field as HTMLSelectElement, JSON.parse(value) as string[], labels)
     case 'editable': {
       const editor = editorOf(field) ?? field
       const [part] = partsOf(editor)
@@ -150,10 +162,17 @@ function leaveSoon(field: HTMLElement): void {
   })
 }
 
-function choose(list: HTMLSelectElement, values: readonly string[]): boolean {
-  const options = [...list.options]
-  if (!values.every((value) => options.some((option) => option.value === value))) return false
-  for (const option of options) {
+function isLoadedSince(ms: number): boolean {
+  const { loadEventEnd = 0 } = readLoad() ?? {}
+  return loadEventEnd > 0 && performance.now() > loadEventEnd + ms
+}
+
+function choose(list: HTMLSelectElement, values: readonly string[], labels?: readonly string[]): boolean {
+  const present = new Set([...list.options].map(({ value }) => value))
+  const missing = values.filter((value) => !present.has(value))
+  if (missing.length > 0 && !(labels && isLoadedSince(optionsComeMs))) return false
+  for (const value of missing) list.add(new Option(labels?.[values.indexOf(value)], value))
+  for (const option of list.options) {
     const isChosen = values.includes(option.value)
     if (option.selected !== isChosen && (isChosen || list.multiple)) option.selected = isChosen
   }

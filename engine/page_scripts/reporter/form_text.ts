@@ -3,7 +3,7 @@ import type { FormField } from '../../../protocol/page_reports.ts'
 import { report } from '../world.ts'
 import { contentOf, emptied, formOf, originals, setByPage } from './changed_fields.ts'
 import { editorsInParts } from './editor_parts.ts'
-import { allFields, isTextField, kindOf, readField, richTextIn } from './form_fields.ts'
+import { allFields, isTextField, kindOf, readField, readLabels, richTextIn } from './form_fields.ts'
 import { stillComing } from './given_to_editors.ts'
 import { KnownFields } from './same_field.ts'
 import { holdsPassword, isSecret, notePassword } from './secret_text.ts'
@@ -141,6 +141,7 @@ function readChanged(changed: ReadonlyMap<HTMLElement, string | undefined>): For
     if (coming) return [{ ...coming, index }]
     const value = readField(field)
     const html = kind === 'editable' ? richTextIn(field)?.html : undefined
+    const labels = readLabels(field)
     const before = kind === 'editable' ? changed.get(field) : ''
     if (value === undefined || before === undefined) return []
     const traits = known.traitsOf(field)
@@ -148,10 +149,10 @@ function readChanged(changed: ReadonlyMap<HTMLElement, string | undefined>): For
     // Its place counts only once the page is built.
     if (isCovered && !traits.name && !traits.id) return []
     // Half a text would be sent as if it were the whole one.
-    const length = value.length + before.length + (html?.length ?? 0)
+    const length = value.length + before.length + (html ?? labels?.join() ?? '').length
     if (length > room) return []
     room -= length
-    return [{ index, ...traits, value, html, before, isCovered, ...whyLeftOut(field) }]
+    return [{ index, ...traits, value, html, labels, before, isCovered, ...whyLeftOut(field) }]
   })
 }
 

@@ -6,6 +6,7 @@ import type {
   ScrollPlace,
 } from '../../../protocol/page_reports.ts'
 import { report, world } from '../world.ts'
+import { readLoad } from './document_load.ts'
 import { readFormText, readSentText } from './form_text.ts'
 import { mayEmptyEditors, takeBackLost } from './given_to_editors.ts'
 import { findReadLine } from './reading_place.ts'
@@ -183,11 +184,6 @@ world.answer('restoreDocumentState', (state) => {
 function mayEngineMove(): boolean {
   const load = readLoad()
   return load?.type === 'back_forward' && load.loadEventEnd === 0
-}
-
-function readLoad(): PerformanceNavigationTiming | undefined {
-  const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
-  return load
 }
 
 /** The page's own scripts have set up its fields: what they find there before, many of them throw away. */

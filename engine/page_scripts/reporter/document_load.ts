@@ -1,0 +1,4 @@
+export function readLoad(): PerformanceNavigationTiming | undefined {
+  const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  return load
+}
