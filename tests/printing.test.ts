@@ -47,6 +47,7 @@ test('who prints gets what fills the page, or the page without the frames that w
   for (const path of ['/embedded', '/framed']) {
     const page = await open(path)
     const viewer = await page.waitForFrame((each) => each.url().startsWith('chrome-extension:'))
+    await viewer.waitForFunction(() => document.readyState === 'complete' && location.protocol !== 'about:')
     await viewer.evaluate(() =>
       addEventListener('message', ({ data }) => {
         if (data.type === 'print') document.title = 'printed'
@@ -121,6 +122,8 @@ test('on paper, frames of other sites look as on the screen, wherever they are, 
     )
   }
   for (const [id, part, expected] of [
+    // It is seen once, at the beginning.
+    ['fixed', 0.5, colour],
     ['tall', 0.1, colour],
     ['tall', 0.9, colour],
     ['cut', 0.1, colour],
@@ -130,8 +133,7 @@ test('on paper, frames of other sites look as on the screen, wherever they are, 
     ['own', 0.9, colour],
     ['next', 0.5, white],
     ['unseen', 0.5, white],
-    ['fixed', 0.5, colour],
   ] as const)
     assert.equal(await colourAt(id, part), expected, `${id} at ${part}`)
-  assert.equal(await page.evaluate(() => document.querySelector('#tall + *')?.shadowRoot), null)
+  assert.equal(await page.evaluate(() => document.documentElement.lastElementChild?.shadowRoot), null)
 })
