@@ -1,19 +1,23 @@
 import assert from 'node:assert/strict'
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import { after, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { AgentPerson, storeModel } from './agent_person.ts'
 import { startAiServer, testKey } from './ai_server.ts'
 import { eventually } from './eventually.ts'
+import { pressKey } from './person_keys.ts'
 import { newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 import { translateBy } from './translating_model.ts'
 
 const server = await startAiServer({ after })
 const profile = newProfile()
-await storeModel(profile, {
+const model = {
   provider: { protocol: 'openAiCompatible', baseUrl: server.url, apiKey: testKey },
   model: 'small-model',
-})
+} as const
+await storeModel(profile, model)
 const browser = await openTestBrowser({ after }, { profile })
 const person = new AgentPerson(browser)
 const translate = ['browser-page-menu-button', 'browser-page-translate-action']
@@ -105,6 +109,59 @@ test('a page reads in the person’s language as far as they have come, stays al
   await page.click('button')
   await page.waitForFunction("location.search === '?name=half+filled'")
   await eventually(() => page.evaluate('document.body.textContent'), 'thanks')
+})
+
+test('what was read in a translated page is in sight after a restart, when the page is in its own language', async (t) => {
+  const lines = Array.from(
+    { length: 60 },
+    (_, index) => `<p>Der Absatz ${index} mit einem Verweis für alle.</p>`,
+  )
+  const shown = `<html lang="de"><title>Seite</title>${lines.join('')}`
+  const site = await startTestSite(t, { '/middle': shown, '/end': shown })
+  const more = Array.from({ length: 60 }, (_, index) => ` more${index}`).join('')
+  translateBy(server, (text) => inEnglish(text) + more)
+  const options = { profile: newProfile() }
+  await storeModel(options.profile, model)
+  const before = await openTestBrowser(t, options)
+  const reader = new AgentPerson(before)
+  const db = new DatabaseSync(join(before.profile.support, 'vexlan.sqlite'), { readOnly: true })
+  const stored = db.prepare('SELECT CAST(state AS TEXT) AS state FROM tab_page_state')
+  const read = { '/middle': 30, '/end': 59 }
+  for (const [path, line] of Object.entries(read)) {
+    const page = await reader.openPage(site.url(path))
+    await reader.press(...translate)
+    const show = (index: number) =>
+      page.$$eval('p', (all, at) => all[at]?.scrollIntoView({ block: 'center' }), index)
+    for (let index = 0; index <= line; index++) {
+      await show(index)
+      await reads(
+        page,
+        `p:nth-of-type(${index + 1})`,
+        `The paragraph ${index} with a link for everybody.${more}`,
+      )
+    }
+    await show(line)
+    const place = Math.round(await page.evaluate(() => scrollY))
+    await eventually(() => stored.all().some(({ state }) => String(state).includes(`"y":${place}`)), true)
+  }
+  db.close()
+  await before.close()
+
+  const again = new AgentPerson(await openTestBrowser(t, options))
+  for (const [path, line] of Object.entries(read).reverse()) {
+    const page = await again.pageAt(site.url(path))
+    const isInSight = () =>
+      page.$$eval(
+        'p',
+        (all, at) => {
+          const { top = -1, bottom = 0 } = all[at]?.getBoundingClientRect() ?? {}
+          return top >= 0 && bottom <= innerHeight
+        },
+        line,
+      )
+    await eventually(isInSight, true)
+    await pressKey(again.window, 'Control+PageUp')
+  }
 })
 
 test('a translated article opens in the reader as it was written', async (t) => {

@@ -15,6 +15,16 @@ export function offerOriginals(originalOf: OriginalOf): void {
 /** The page can put elements under any name, but own none. */
 const offered = () => (Object.hasOwn(shared, name) ? shared[name] : undefined)
 
+/** What the author wrote there: a page comes back in its own language. */
+export function originalTextOf(element: Element): string {
+  const originalOf = offered()
+  if (!originalOf) return element.textContent
+  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+  let text = ''
+  while (texts.nextNode()) text += originalOf(texts.currentNode as Text)
+  return text
+}
+
 /** Puts the page's own words into a fresh copy of it. */
 export function restoreOriginals(page: Node, copy: Node): void {
   const originalOf = offered()

@@ -5,6 +5,7 @@ import type {
   ReadLine,
   ScrollPlace,
 } from '../../../protocol/page_reports.ts'
+import { originalTextOf } from '../original_text.ts'
 import { report, world } from '../world.ts'
 import { readLoad } from './document_load.ts'
 import { readFormText, readSentText } from './form_text.ts'
@@ -112,7 +113,7 @@ function readLine(): ReadLine | undefined {
 }
 
 function startOf(element: Element): string {
-  return (element.textContent ?? '').trim().slice(0, 40)
+  return originalTextOf(element).trim().slice(0, 40)
 }
 
 function topOf(element: Element): number {
@@ -203,19 +204,27 @@ function scrollTo(place: ScrollPlace): boolean {
   return true
 }
 
+/** Where a page ended that was too short for its place. */
+let shortEnd: number | undefined
+
 /** The engine has to help: within what a page takes for its window, no script moves on. */
 function showAgain(root: Element, { x, y: before, line }: ScrollPlace): boolean {
   const element = line && document.querySelector(line.path)
   const isSame = element && startOf(element) === line.start
   if (line && !isSame && !isBuilt()) return false
-  const y = isSame ? Math.max(0, seenPlace().y + topOf(element) - line.top) : before
+  const wanted = isSame ? Math.max(0, seenPlace().y + topOf(element) - line.top) : before
   const { width, height } = visualViewport as VisualViewport
-  if (root.scrollHeight - height < Math.floor(y)) return false
+  const end = Math.max(0, root.scrollHeight - height)
+  const isShort = end < Math.floor(wanted)
+  // It was longer in another language, or more is still to come: until then, its end is nearest.
+  if (isShort && (document.readyState !== 'complete' || end === shortEnd)) return false
+  shortEnd = isShort ? end : undefined
+  const y = Math.min(wanted, end)
   root.scrollTo({ left: x, top: y, behavior: 'instant' })
   const seen = seenPlace()
   if (Math.abs(seen.x - x) >= 1 || Math.abs(seen.y - y) >= 1) {
     const ratio = devicePixelRatio
     report('sight', { x: x * ratio, y: y * ratio, width: width * ratio, height: height * ratio })
   }
-  return true
+  return !isShort
 }
