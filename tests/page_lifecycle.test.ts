@@ -548,10 +548,11 @@ test('after Back there is also what the engine leaves out of a form, sent or not
 
 /** Only its script knows what is in its fields, and draws most of them anew with each event. One it sets back at first. */
 const knownForm = `<a href="/elsewhere">elsewhere</a><input name="phone">
+  <form action="/search"><input name="query" oninput="this.ariaExpanded = true"></form>
   <select name="kind"><option>Bug<option>Feature</select>
   <select name="town" tabindex="-1"></select><button>Find a town</button><main></main><script>
   var known = { address: '', title: '', phone: '', kind: 'Bug', town: '' }
-  const [phone, kind, town] = document.querySelectorAll('input, select')
+  const [phone, , kind, town] = document.querySelectorAll('input, select')
   town.onchange = () => { known.town = town.selectedOptions[0].label }
   document.querySelector('button').onclick = () => {
     town.add(new Option('Oslo', 'NO-03', false, true))
@@ -581,6 +582,7 @@ test('after Back, the scripts of a page know what is in its fields', async (t) =
   const known = () => page.evaluate('known')
   await shared.focusPage()
   await page.type('[name=phone]', '12_')
+  await page.type('[name=query]', 'piers')
   await page.focus('select')
   await page.keyboard.press('ArrowDown')
   await page.type('textarea', 'Pier 7')
@@ -593,6 +595,8 @@ test('after Back, the scripts of a page know what is in its fields', async (t) =
   await shared.run(() => testTabs.tabInFront().navigation.go(-1))
   await shared.until(url)
   await eventually(known, all)
+  const search = await page.$eval('input[name=query]', ({ value, ariaExpanded }) => [value, ariaExpanded])
+  assert.deepEqual(search, ['piers', null])
   await shared.focusPage()
   await page.type('textarea', ', Oslo')
   await eventually(known, { ...all, address: 'Pier 7, Oslo' })

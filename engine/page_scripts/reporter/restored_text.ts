@@ -12,6 +12,8 @@ import { KnownFields } from './same_field.ts'
 let refilledAtMs: number | undefined
 /** How long scripts may take to set up such fields, with what they find best. */
 const settingUpMs = 500
+/** With a text, many open suggestions over the page. */
+const searches = '[type=search], [role=search] *, form[action]:not([method=post i]) *'
 /** Editors where another text stood already. */
 const broughtByPage = new WeakSet<FormField>()
 
@@ -34,7 +36,8 @@ export function noteRefilled(): boolean {
   for (const { field, value } of refilled) {
     // Of a choice that was given up the next one tells.
     const isGivenUp = isTextField(field) && field.type === 'radio' && value === 'false'
-    if ((kindOf(field) === 'text' || isDrawnByScripts(field)) && !isGivenUp) fillField(field, { value })
+    const isHarmless = kindOf(field) === 'text' && !field.matches(searches)
+    if ((isHarmless || isDrawnByScripts(field)) && !isGivenUp) fillField(field, { value })
   }
   return originals.size > 0
 }
