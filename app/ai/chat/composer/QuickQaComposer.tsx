@@ -1,5 +1,5 @@
 import { atom, useAtom, useAtomValue } from 'jotai'
-import { ArrowUp, Plus, Search, Square, X } from 'lucide-react'
+import { ArrowUp, Plus, Search, Square } from 'lucide-react'
 import { type KeyboardEvent, type RefObject, useContext, useEffect, useRef } from 'react'
 import { activeTabIdProvider } from '../../../browser/workspace/workspace.ts'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
@@ -13,7 +13,8 @@ import { adaptPageInFront } from '../../adaptation/open_adaptation.ts'
 import type { ConversationViewModel, ConversationViewState } from '../conversation/conversation_view_model.ts'
 import { LeaveChat } from '../messages/chat_host.ts'
 import type { SentFrom } from '../messages/use_conversation_scroll.ts'
-import { attachImages, attachmentsProvider, removeAttachments, roomForImages } from './attachments.ts'
+import { AttachedImages, sayNotAttached, useImageChoice } from './AttachedImages.tsx'
+import { attachmentsProvider, removeAttachments } from './attachments.ts'
 import { showComposerActions } from './ChatComposerActions.tsx'
 import styles from './QuickQaComposer.module.css'
 
@@ -47,7 +48,7 @@ export function QuickQaComposer({
   const { threadId, isBusy } = state
   const images = useAtomValue(threadId === undefined ? noAttachments : attachmentsProvider(threadId))
   const body = useRef<HTMLDivElement>(null)
-  const files = useRef<HTMLInputElement>(null)
+  const imageChoice = useImageChoice(threadId, takeKeyboard)
   const isOpen = onCollapsedTap === undefined
   const text = draft.trim()
   const canSend = !isBusy && threadId !== undefined && (text !== '' || images.length > 0)
@@ -90,28 +91,9 @@ export function QuickQaComposer({
     // The answer needs the room that a keyboard on the screen takes, unless somebody types on.
     else if (store.get(conversation.draftProvider) === '') field.current?.blur()
   }
-  const sayNotAttached = (error: unknown) => presentActionError(error, texts.conversation.uploadImages)
-  const chooseImages = async () => {
-    if (threadId === undefined || !files.current) return
-    try {
-      const room = await roomForImages(threadId)
-      files.current.multiple = room > 1
-      if (room > 0) files.current.click()
-    } catch (error) {
-      await sayNotAttached(error)
-    }
-  }
-  const attach = async (input: HTMLInputElement) => {
-    const chosen = [...(input.files ?? [])]
-    // The same file can be chosen again.
-    input.value = ''
-    if (threadId === undefined) return
-    takeKeyboard()
-    await attachImages(threadId, chosen).catch(sayNotAttached)
-  }
   const openActions = async () => {
     const action = await showComposerActions(conversation)
-    if (action === 'uploadImages') return chooseImages()
+    if (action === 'uploadImages') return imageChoice.choose()
     // The page is to be seen meanwhile.
     const hasPage = store.get(activeTabIdProvider) !== undefined
     if (action === 'pageAdapter' && hasPage && adaptPageInFront()) leaveChat()
@@ -138,25 +120,7 @@ export function QuickQaComposer({
   }
   return (
     <div className={styles.composer} data-open={isOpen || undefined} data-testid="notebook-chat-input-bar">
-      {isOpen && images.length > 0 && (
-        <div className={styles.images}>
-          {images.map((image) => (
-            <span key={image.id} className={styles.image}>
-              <img src={image.address} alt="" draggable={false} />
-              <CircleIconButton
-                icon={X}
-                size={22}
-                iconSize={12}
-                tooltip={texts.conversation.removeImage}
-                background="rgb(44 44 46 / 80%)"
-                iconColour="#fff"
-                className={styles.remove ?? ''}
-                onPressed={() => threadId !== undefined && removeAttachments(threadId, [image])}
-              />
-            </span>
-          ))}
-        </div>
-      )}
+      {isOpen && threadId !== undefined && <AttachedImages threadId={threadId} />}
       <GlassSurface
         ref={body}
         glass
@@ -207,14 +171,7 @@ export function QuickQaComposer({
           />
         </div>
       </GlassSurface>
-      <input
-        ref={files}
-        type="file"
-        accept="image/png,image/jpeg,image/webp,image/gif"
-        hidden
-        data-testid="conversation-image-files"
-        onChange={({ currentTarget }) => void attach(currentTarget)}
-      />
+      {imageChoice.input}
     </div>
   )
 }
