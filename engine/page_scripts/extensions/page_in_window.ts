@@ -39,29 +39,56 @@ function wouldAsk(): boolean {
   return event.defaultPrevented || event.returnValue !== ''
 }
 
+type Say = (news: ExtensionPageNews) => void
+
 /** For a page of the extension that our window shows: a popup, or one in a tab. */
 export function linkPageWithWindow(): void {
-  const { documentElement: root } = document
   const windowOrigin = location.ancestorOrigins[0]
   if (parent === self || parent !== top || windowOrigin === undefined) return
-  const say = (news: ExtensionPageNews) => parent.postMessage({ [extensionPageNews]: news }, windowOrigin)
-  const open = (address: string, isInBackground = false) => say({ open: address, isInBackground })
+  const say: Say = (news) => parent.postMessage({ [extensionPageNews]: news }, windowOrigin)
+  const fillsTab = ownTabNumber() !== undefined
 
   replace(globalThis, 'close', () => say({ close: true, byKey: false }))
+  if (fillsTab) replaceSteps(say)
+  openInWindow(say, fillsTab)
+  passKeys(say, fillsTab)
+  // Some take `top` for their own page, which it is elsewhere, and end there.
+  addEventListener('error', ({ error }) => {
+    if (error?.name === 'SecurityError') askBrowser('missing', ['pages.top']).catch(() => {})
+  })
+  addEventListener('message', (event) => {
+    if (event.source !== parent || event.data?.[extensionPageQuestion] === undefined) return
+    event.stopImmediatePropagation()
+    say({ holdsChanges: navigator.userActivation.hasBeenActive && wouldAsk() })
+  })
+  // The engine lets no frame take the keyboard by itself, and we give it to the frame.
+  addEventListener(
+    'focus',
+    () => {
+      if (document.activeElement === document.body)
+        document.querySelector<HTMLElement>('[autofocus]')?.focus()
+    },
+    { once: true },
+  )
+  tellPlace(say)
+  tellTitleAndSize(say)
+}
+
+/** The engine would take the steps of our whole window. */
+function replaceSteps(say: Say): void {
+  const { prototype } = History
+  replace(prototype, 'back', () => say({ steps: -1 }))
+  replace(prototype, 'forward', () => say({ steps: 1 }))
+  replace(prototype, 'go', (steps = 0) => (Number(steps) ? say({ steps: Number(steps) }) : location.reload()))
+}
+
+/** What the page opens beside itself, and every page of the web. */
+function openInWindow(say: Say, fillsTab: boolean): void {
+  const open = (address: string, isInBackground = false) => say({ open: address, isInBackground })
   replace(globalThis, 'open', (address: string | URL = 'about:blank') => {
     open(new URL(address, document.baseURI).href)
     return null
   })
-  const fillsTab = ownTabNumber() !== undefined
-  if (fillsTab) {
-    // The engine would take the steps of our whole window.
-    const { prototype } = History
-    replace(prototype, 'back', () => say({ steps: -1 }))
-    replace(prototype, 'forward', () => say({ steps: 1 }))
-    replace(prototype, 'go', (steps = 0) =>
-      Number(steps) ? say({ steps: Number(steps) }) : location.reload(),
-    )
-  }
   addEventListener('click', (event) => {
     const link = event.composedPath().find((each) => each instanceof HTMLAnchorElement)
     if (!link?.href || event.defaultPrevented || link.hasAttribute('download')) return
@@ -81,6 +108,15 @@ export function linkPageWithWindow(): void {
     if (fillsTab) say({ leaveFor: url })
     else open(url)
   })
+}
+
+/** Those that mean the browser, and the steps that a mouse has buttons for. */
+function passKeys(say: Say, fillsTab: boolean): void {
+  const takeStep = (event: Event, step: Step | undefined) => {
+    if (!step || !fillsTab) return
+    event.preventDefault()
+    say({ step })
+  }
   addEventListener('keydown', (event) => {
     const command = windowCommandOf(event, isMac)
     if (command && (isReserved(command) || !event.defaultPrevented)) {
@@ -90,86 +126,69 @@ export function linkPageWithWindow(): void {
     }
     if (event.defaultPrevented) return
     if (event.key === 'Escape') say({ close: true, byKey: true })
-    const step = stepOfKey(event)
-    if (step && fillsTab) takeStep(event, step)
+    takeStep(event, stepOfKey(event))
   })
   addEventListener('mouseup', (event) => {
-    const step = stepOfButton[event.button]
-    if (step && fillsTab && !event.defaultPrevented) takeStep(event, step)
+    if (!event.defaultPrevented) takeStep(event, stepOfButton[event.button])
   })
-  /** The engine would take a step of our whole window. */
-  const takeStep = (event: Event, step: Step) => {
-    event.preventDefault()
-    say({ step })
-  }
+}
 
-  // Some take `top` for their own page, which it is elsewhere, and end there.
-  addEventListener('error', ({ error }) => {
-    if (error?.name === 'SecurityError') askBrowser('missing', ['pages.top']).catch(() => {})
-  })
-
-  const tellPlace = (kind: NavigationType | null | undefined) =>
+function tellPlace(say: Say): void {
+  const tell = (kind: NavigationType | null | undefined) =>
     say({ at: location.href, isNewStep: kind === 'push', isLoading: document.readyState === 'loading' })
-  tellPlace(navigation.activation?.navigationType)
-  addEventListener('message', (event) => {
-    if (event.source !== parent || event.data?.[extensionPageQuestion] === undefined) return
-    event.stopImmediatePropagation()
-    say({ holdsChanges: navigator.userActivation.hasBeenActive && wouldAsk() })
-  })
+  tell(navigation.activation?.navigationType)
   navigation.addEventListener('currententrychange', ({ navigationType }) => {
-    tellPlace(navigationType)
-    title()
+    tell(navigationType)
+    say({ title: document.title })
   })
+}
 
-  // The engine lets no frame take the keyboard by itself, and we give it to the frame.
-  addEventListener(
-    'focus',
-    () => {
-      if (document.activeElement === document.body)
-        document.querySelector<HTMLElement>('[autofocus]')?.focus()
-    },
-    { once: true },
-  )
-
-  /** As wide as it says, or else as narrow as its content allows, and as high as that is. */
-  let last = ''
+function tellTitleAndSize(say: Say): void {
+  const { documentElement: root } = document
+  let lastSize = ''
   const measure = () => {
     if (!document.body) return
-    const { style } = root
-    const before = root.getAttribute('style')
-    const ownWidth = root.computedStyleMap().get('width')
-    const hasWidth = ownWidth instanceof CSSUnitValue && ownWidth.unit === 'px'
-    if (!hasWidth) style.setProperty('width', 'min-content', 'important')
-    const width = Math.ceil(Math.max(root.getBoundingClientRect().width, document.body.scrollWidth))
-    style.cssText = before ?? ''
-    style.setProperty('height', 'auto', 'important')
-    const height = Math.ceil(root.getBoundingClientRect().height)
-    if (before === null) root.removeAttribute('style')
-    else style.cssText = before
+    const { width, height } = sizeOf(root)
     changes.takeRecords()
-    const text = `${width} ${height}`
-    if (text !== last) say({ width, height })
-    last = text
+    const size = `${width} ${height}`
+    if (size !== lastSize) say({ width, height })
+    lastSize = size
   }
   let lastTitle: string | undefined
-  const title = () => {
+  const tellTitle = () => {
     lastTitle = document.title
     say({ title: lastTitle })
   }
   const changes = new MutationObserver(() => {
     measure()
-    if (document.title !== lastTitle) title()
+    if (document.title !== lastTitle) tellTitle()
   })
   const sizes = new ResizeObserver(measure)
   addEventListener('DOMContentLoaded', () => {
     changes.observe(root, { subtree: true, childList: true, characterData: true, attributes: true })
     sizes.observe(document.body)
     measure()
-    title()
+    tellTitle()
   })
   addEventListener('load', () => {
     say({ isLoaded: true })
     measure()
-    title()
+    tellTitle()
   })
+}
+
+/** As wide as it says, or else as narrow as its content allows, and as high as that is. */
+function sizeOf(root: HTMLElement): { readonly width: number; readonly height: number } {
+  const { style } = root
+  const before = root.getAttribute('style')
+  const ownWidth = root.computedStyleMap().get('width')
+  const hasWidth = ownWidth instanceof CSSUnitValue && ownWidth.unit === 'px'
+  if (!hasWidth) style.setProperty('width', 'min-content', 'important')
+  const width = Math.ceil(Math.max(root.getBoundingClientRect().width, document.body.scrollWidth))
+  style.cssText = before ?? ''
+  style.setProperty('height', 'auto', 'important')
+  const height = Math.ceil(root.getBoundingClientRect().height)
+  if (before === null) root.removeAttribute('style')
+  else style.cssText = before
+  return { width, height }
 }
