@@ -50,11 +50,11 @@ test('who prints gets what fills the page, or the page without the frames that w
     await viewer.waitForFunction(() => document.readyState === 'complete' && location.protocol !== 'about:')
     await viewer.evaluate(() =>
       addEventListener('message', ({ data }) => {
-        if (data.type === 'print') document.title = 'printed'
+        if (data.type === 'print') document.body.dataset.printed = 'yes'
       }),
     )
     await pressKey(page, 'Control+p')
-    await eventually(() => viewer.title(), 'printed')
+    await viewer.waitForSelector('body[data-printed]')
   }
   await pressKey(await open('/filled'), 'Control+p')
   await eventually(() => printed, ['/printed?frame'])
