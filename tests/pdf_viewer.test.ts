@@ -354,6 +354,75 @@ test('a copy has all text between the ends of the selection, whatever of it is o
   await eventually(() => window.evaluate(() => `${getSelection()}`), /Text 9/)
 })
 
+test('a selection keeps both its ends however far the document is scrolled, drawn and turned meanwhile', async (t) => {
+  const pages = Array.from({ length: 30 }, (_, page) => ({
+    lines: [`Page ${page + 1}.`, `Text ${page + 1}.`],
+    size: [612, 300] as const,
+  }))
+  const site = await startTestSite(t, { '/': (_, response) => sendPdf(response, pdfFile(pages)) })
+  const { window } = await sharedBrowser(t, { urls: [site.url('/')], size: wide })
+  await readingAt(window, 1)
+  await drawn(window)
+  const all = pages.map(({ lines: [name, text] }) => `${name}\n${text}\n`).join('')
+  const between = (start: string, end: string) => all.slice(all.indexOf(start), all.indexOf(end))
+  const copies = async (text: string) => {
+    await window.evaluate(() => navigator.clipboard.writeText('nothing yet'))
+    await pressKey(window, 'Control+c')
+    await eventually(() => window.evaluate(() => navigator.clipboard.readText()), text)
+  }
+  const startOf = async (text: string) => {
+    const { x, y, height } = await middleOf(window, text)
+    return [x + 1, y + height / 2] as const
+  }
+  /** Each page on the way is drawn, so that the library gives up the first ones. */
+  const readOn = async (from: number, to: number) => {
+    const step = from < to ? 1 : -1
+    for (let page = from; page !== to; page += step) {
+      const height = await window.$eval('.pdf-pages .page', (each) => each.getBoundingClientRect().height + 8)
+      const atRest = window.$eval(
+        '.pdf-pages',
+        (each) => new Promise((rest) => each.addEventListener('scrollend', rest, { once: true })),
+      )
+      await window.mouse.wheel({ deltaY: step * height })
+      await atRest
+      await window.waitForSelector(`.page[data-page-number="${page + step}"][data-loaded]`)
+    }
+  }
+
+  await window.mouse.move(...(await startOf('Text 1.')))
+  await window.mouse.down()
+  await window.mouse.move(...(await startOf('Page 1.')))
+  await readOn(1, 16)
+  await window.mouse.move(...(await startOf('Text 16.')), { steps: 2 })
+  await window.mouse.up()
+  await copies(between('Text 1.', 'Text 16.'))
+
+  // Pressed where something is marked already, the engine would forget it all.
+  await window.evaluate(() => getSelection()?.empty())
+  await window.mouse.click(...(await startOf('Text 16.')))
+  await readOn(16, 2)
+  for (const [turn, degrees] of [
+    ['Control+]', 90],
+    ['Control+[', 0],
+  ] as const) {
+    await pressKey(window, turn)
+    await window.waitForSelector(`.page[data-page-number="2"] .textLayer[data-main-rotation="${degrees}"]`)
+  }
+  await window.keyboard.down('Shift')
+  await window.mouse.click(...(await startOf('Text 2.')))
+  await window.keyboard.up('Shift')
+  await copies(between('Text 2.', 'Text 16.'))
+
+  await pressKey(window, 'Control+Shift+Home')
+  await copies(between('Page 1.', 'Text 16.'))
+  await pressKey(window, 'Control+a')
+  await readOn(1, 16)
+  await window.keyboard.down('Shift')
+  await window.mouse.click(...(await startOf('Page 16.')))
+  await window.keyboard.up('Shift')
+  await copies(between('Page 1.', 'Page 16.'))
+})
+
 /** What is copied of the document that the page has in a frame: nothing until it can be read there. */
 async function copyFramed(window: Page, page: Page): Promise<string> {
   await page.click('iframe')

@@ -8,7 +8,8 @@ export function markBesideWords(layer: HTMLElement, signal: AbortSignal): void {
     // Between two marked lines, too, a person asks for the menu of both. The engine would forget them.
     if (press.button === 2 && selection && isAmongMarked(selection, press)) press.preventDefault()
     if (press.button !== 0 || !selection) return
-    const isOnWords = isWords(press.target)
+    // From an end that isn't drawn the engine would mark only what is.
+    const isOnWords = isWords(press.target) && !press.shiftKey
     // It is carried elsewhere.
     if (isOnWords && press.detail === 1 && isMarked(selection, press)) return
     if (!isOnWords || press.detail === 3) {

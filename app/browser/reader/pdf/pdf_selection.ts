@@ -14,86 +14,56 @@ interface PdfSelectionOptions {
   readonly signal: AbortSignal
 }
 
-/** One end of the selection. */
-interface SelectionEnd {
-  readonly place: TextPlace
-  /** Where the engine has it. It goes with its page's text, which comes back as another one. */
-  readonly node: Node
-}
-
-/**
- * What is selected of a document. The engine knows only the few pages that have their text on the screen, and forgets
- * where in a page the selection ends when that goes out of sight.
- */
+/** What is selected of a document. The engine knows only the few pages that have their text on the screen. */
 export class PdfSelection {
   readonly #options: PdfSelectionOptions
-  #anchor: SelectionEnd | undefined
-  #focus: SelectionEnd | undefined
   #isPreparing = false
   #lastCopy = new AbortController()
 
   constructor(options: PdfSelectionOptions) {
     const { container, signal } = options
     this.#options = options
-    document.addEventListener('selectionchange', () => this.#follow(), { signal })
+    document.addEventListener('selectionchange', () => void this.#prepare(), { signal })
     document.addEventListener('copy', (event) => this.#copy(event), { capture: true, signal })
     container.addEventListener('dragstart', (event) => this.#drag(event), { signal })
+    container.addEventListener('keydown', (event) => this.#selectToEnd(event), { signal })
     document.addEventListener('selectstart', (event) => this.#selectAll(event), { signal })
   }
 
   /** None where nothing of the document is selected. */
   get current(): TextSpan | undefined {
-    // The news of the last change comes late.
-    this.#follow()
-    return this.#span
+    const [one, other] = this.#ends
+    const span = one && other && spanBetween(one, other)
+    if (!span) return undefined
+    const { start, end } = span
+    const isEmpty = start.page === end.page && start.piece === end.piece && start.offset === end.offset
+    return isEmpty ? undefined : span
   }
 
-  /** To be called when pages have got their text. */
-  restore(): void {
-    const selection = getSelection()
-    if (!selection || !this.#anchor || !this.#focus) return
-    const [anchor, focus] = [this.#drawnAnew(this.#anchor), this.#drawnAnew(this.#focus)]
-    if (!anchor && !focus) return
-    const { anchorNode, anchorOffset, focusNode, focusOffset } = selection
-    if (!anchorNode || !focusNode) return
-    selection.setBaseAndExtent(
-      anchor ?? anchorNode,
-      anchor ? this.#anchor.place.offset : anchorOffset,
-      focus ?? focusNode,
-      focus ? this.#focus.place.offset : focusOffset,
-    )
+  /** From zero, where it begins and ends, also when it is only a place between two letters. */
+  get pages(): readonly number[] {
+    return this.#ends.map(({ page }) => page)
+  }
+
+  get #ends(): readonly TextPlace[] {
+    const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = getSelection() ?? {}
+    if (!anchorNode || !focusNode || !this.#has(anchorNode)) return []
+    return [this.#placeOf(anchorNode, anchorOffset), this.#placeOf(focusNode, focusOffset)]
   }
 
   get #pages(): Element {
     return this.#options.container.firstElementChild as Element
   }
 
-  get #span(): TextSpan | undefined {
-    if (!this.#anchor || !this.#focus) return undefined
-    const span = spanBetween(this.#anchor.place, this.#focus.place)
-    const { start, end } = span
-    const isEmpty = start.page === end.page && start.piece === end.piece && start.offset === end.offset
-    return isEmpty ? undefined : span
-  }
-
-  #follow(): void {
-    const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = getSelection() ?? {}
-    const isHere = anchorNode && focusNode && this.#has(anchorNode)
-    this.#anchor = isHere ? this.#endAt(anchorNode, anchorOffset, this.#anchor) : undefined
-    this.#focus = isHere ? this.#endAt(focusNode, focusOffset, this.#focus) : undefined
-    void this.#prepare()
-  }
-
   #has(node: Node | null): boolean {
     return this.#options.container.contains(node)
   }
 
-  #endAt(node: Node, offset: number, known: SelectionEnd | undefined): SelectionEnd {
+  #placeOf(node: Node, offset: number): TextPlace {
     const page = (node instanceof Element ? node : node.parentElement)?.closest<HTMLElement>('.page')
-    const index = Number(page?.dataset.pageNumber) - 1
-    // Its text has gone, and it has stayed.
-    if (known && !known.node.isConnected && node === page && index === known.place.page) return known
-    return { node, place: page ? this.#placeIn(index, node, offset) : this.#placeAround(node, offset) }
+    return page
+      ? this.#placeIn(Number(page.dataset.pageNumber) - 1, node, offset)
+      : this.#placeAround(node, offset)
   }
 
   #placeIn(page: number, node: Node, offset: number): TextPlace {
@@ -116,10 +86,6 @@ export class PdfSelection {
     return { page, piece: 0, offset: 0 }
   }
 
-  #drawnAnew({ node, place }: SelectionEnd): Node | null | undefined {
-    return node.isConnected ? undefined : this.#options.layers.piecesOf(place.page)?.[place.piece]?.firstChild
-  }
-
   /** A long text would come too late for whoever copies it. */
   async #prepare(): Promise<void> {
     if (this.#isPreparing) return
@@ -132,7 +98,7 @@ export class PdfSelection {
 
   #nextUnread(): number | undefined {
     const { texts } = this.#options
-    const { start, end } = this.#span ?? {}
+    const { start, end } = this.current ?? {}
     if (!start || !end) return undefined
     for (let page = start.page; page <= end.page && page < texts.count; page++)
       if (!texts.alreadyRead(page)) return page
@@ -144,6 +110,16 @@ export class PdfSelection {
     if (event.target !== document.body || !this.#isInFront()) return
     event.preventDefault()
     getSelection()?.selectAllChildren(this.#pages)
+  }
+
+  #selectToEnd(event: KeyboardEvent): void {
+    const { key, ctrlKey, shiftKey, target } = event
+    const isWanted = ctrlKey && shiftKey && (key === 'Home' || key === 'End')
+    if (!isWanted || isTextEditedIn(target) || this.#ends.length === 0) return
+    event.preventDefault()
+    const { container } = this.#options
+    getSelection()?.extend(this.#pages, key === 'Home' ? 0 : this.#pages.childElementCount)
+    container.scrollTop = key === 'Home' ? 0 : container.scrollHeight
   }
 
   #isInFront(): boolean {
@@ -197,8 +173,9 @@ export class PdfSelection {
   }
 
   #drag(event: DragEvent): void {
-    if (!(event.target instanceof Text && this.#span)) return
-    const text = textOf(this.#span, this.#options.texts)
+    const span = this.current
+    if (!(event.target instanceof Text && span)) return
+    const text = textOf(span, this.#options.texts)
     // Nobody would see that a part is missing.
     if (text === undefined) event.preventDefault()
     else {

@@ -99,11 +99,16 @@ export class PdfView {
     linkService.setDocument(document)
     this.form = new PdfForm({ document, container, entries, signal })
     this.texts = new PageTexts(pdf)
-    const layers = new TextLayers({ library, viewer: this.#viewer, signal }, () => {
-      selection.restore()
-      this.search.mark()
-      this.#forgetDistantPages()
-      this.#checkPagesInSight()
+    const layers = new TextLayers({
+      library,
+      viewer: this.#viewer,
+      selectedPages: () => selection.pages,
+      changed: () => {
+        this.search.mark()
+        this.#forgetDistantPages()
+        this.#checkPagesInSight()
+      },
+      signal,
     })
     const selection = new PdfSelection({ container, texts: this.texts, layers, signal })
     this.marks = new PdfMarks({
