@@ -546,13 +546,16 @@ test('after Back there is also what the engine leaves out of a form, sent or not
   assert.equal(await message(), '')
 })
 
-/** Only its script knows what is in its fields, and draws most of them anew with each event. One it sets back at first. */
-const knownForm = `<a href="/elsewhere">elsewhere</a><input name="phone">
+/**
+ * Only its script knows what is in its fields, and draws most of them anew with each event. One it sets back at first, and
+ * of one it takes for its own what it finds there.
+ */
+const knownForm = `<a href="/elsewhere">elsewhere</a><input name="phone"><input id="late">
   <form action="/search"><input name="query" oninput="this.ariaExpanded = true"></form>
   <select name="kind"><option>Bug<option>Feature</select>
   <select name="town" tabindex="-1"></select><button>Find a town</button><main></main><script>
-  var known = { address: '', title: '', phone: '', kind: 'Bug', town: '' }
-  const [phone, , kind, town] = document.querySelectorAll('input, select')
+  var known = { address: '', title: '', phone: '', kind: 'Bug', town: '', late: '' }
+  const [phone, late, , kind, town] = document.querySelectorAll('input, select')
   town.onchange = () => { known.town = town.selectedOptions[0].label }
   document.querySelector('button').onclick = () => {
     town.add(new Option('Oslo', 'NO-03', false, true))
@@ -560,7 +563,13 @@ const knownForm = `<a href="/elsewhere">elsewhere</a><input name="phone">
   }
   phone.oninput = () => { known.phone = phone.value }
   kind.onchange = () => { known.kind = kind.value }
-  onload = () => setTimeout(() => { kind.value = 'Bug' })
+  onload = () => setTimeout(() => {
+    kind.value = 'Bug'
+    let seen = late.value
+    late.oninput = () => {
+      if (late.value !== seen) known.late = seen = late.value
+    }
+  })
   const form = document.createElement('form')
   form.innerHTML = \`<textarea name="address"></textarea>
     <input type="radio" name="title" value="Ms"><input type="radio" name="title" value="Mr">\`
@@ -581,6 +590,8 @@ test('after Back, the scripts of a page know what is in its fields', async (t) =
   const page = await shared.page(url)
   const known = () => page.evaluate('known')
   await shared.focusPage()
+  await page.waitForFunction('late.oninput')
+  await page.type('#late', 'Ann')
   await page.type('[name=phone]', '12_')
   await page.type('[name=query]', 'piers')
   await page.focus('select')
@@ -588,13 +599,13 @@ test('after Back, the scripts of a page know what is in its fields', async (t) =
   await page.type('textarea', 'Pier 7')
   await page.click('[value=Mr]')
   await page.click('button')
-  const all = { address: 'Pier 7', title: 'Mr', phone: '12_', kind: 'Feature', town: 'Oslo' }
+  const all = { address: 'Pier 7', title: 'Mr', phone: '12_', kind: 'Feature', town: 'Oslo', late: 'Ann' }
   assert.deepEqual(await known(), all)
   await shared.untilStored(tab, 'Oslo')
   await shared.load(site.url('/elsewhere'))
   await shared.run(() => testTabs.tabInFront().navigation.go(-1))
   await shared.until(url)
-  await eventually(known, all)
+  await eventually(known, { ...all, late: '' })
   const search = await page.$eval('input[name=query]', ({ value, ariaExpanded }) => [value, ariaExpanded])
   assert.deepEqual(search, ['piers', null])
   await shared.focusPage()

@@ -52,6 +52,7 @@ import {
   pressSuggestions,
   suggestForText,
 } from './reporter/suggestions.ts'
+import { tellAgain } from './reporter/told_again.ts'
 import { reportTwoFingerPull } from './reporter/two_finger_pull.ts'
 import { noteKeyboardLost, noteKeyUp } from './reporter/typed_ahead.ts'
 import { delayTypedTime, noteChosenTime, noteTypedTime, tellTypedTime } from './reporter/typed_times.ts'
@@ -132,6 +133,7 @@ listenToPerson({
   click: reportClick,
   auxclick: reportClick,
 })
+listenToPerson({ pointerdown: tellAgain, keydown: tellAgain })
 listenToPerson({
   pointerdown: noteFieldsBefore,
   keydown: noteFieldsBefore,

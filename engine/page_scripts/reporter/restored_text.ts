@@ -7,6 +7,7 @@ import { allFields, fillField, isTextField, kindOf, readField, readOriginal } fr
 import { tell } from './form_text.ts'
 import { noteGiven } from './given_to_editors.ts'
 import { KnownFields } from './same_field.ts'
+import { noteTold } from './told_again.ts'
 
 /** When the engine had filled in again what it knew. */
 let refilledAtMs: number | undefined
@@ -37,7 +38,9 @@ export function noteRefilled(): boolean {
     // Of a choice that was given up the next one tells.
     const isGivenUp = isTextField(field) && field.type === 'radio' && value === 'false'
     const isHarmless = kindOf(field) === 'text' && !field.matches(searches)
-    if ((isHarmless || isDrawnByScripts(field)) && !isGivenUp) fillField(field, { value })
+    if (isGivenUp || !(isHarmless || isDrawnByScripts(field))) continue
+    fillField(field, { value })
+    noteTold(field)
   }
   return originals.size > 0
 }
@@ -73,6 +76,7 @@ export function restoreFormText(
     if (isCovered) setByPage.add(field)
     if (fillField(field, kept)) {
       if (kind === 'editable') noteGiven(field, kept)
+      noteTold(field)
       return false
     }
     originals.delete(field)

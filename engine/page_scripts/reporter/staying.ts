@@ -1,3 +1,5 @@
+import { isPersonActing } from './gesture.ts'
+
 let isHearing = false
 
 /**
@@ -17,6 +19,6 @@ export function tellPage(tell: () => void): void {
 }
 
 navigation.addEventListener('navigate', (event) => {
-  const { cancelable, destination, userInitiated } = event
-  if (isHearing && cancelable && !destination.sameDocument && !userInitiated) event.preventDefault()
+  const isWanted = event.destination.sameDocument || event.userInitiated || isPersonActing()
+  if (isHearing && event.cancelable && !isWanted) event.preventDefault()
 })
