@@ -164,12 +164,12 @@ test('what was read in a translated page is in sight after a restart, when the p
   }
 })
 
-test('a translated article opens in the reader as it was written', async (t) => {
+test('the reader shows a translated article in the person’s language to its end, or as it was written', async (t) => {
   const paragraph = (number: number) =>
     `<p>${`Der Absatz ${number} mit einem Verweis für alle. `.repeat(6)}</p>`
-  const text = Array.from({ length: 12 }, (_, index) => paragraph(index)).join('')
+  const text = Array.from({ length: 40 }, (_, index) => paragraph(index)).join('')
   const site = await startTestSite(t, {
-    '/': `<html lang="de"><title>Seite</title><article>${text}</article>`,
+    '/': `<html lang="de"><title>Der Verweis für alle</title><article><h1>Der Verweis für alle</h1>${text}</article>`,
   })
   translateBy(server, inEnglish)
   // One answer that breaks off costs nobody anything.
@@ -189,11 +189,19 @@ test('a translated article opens in the reader as it was written', async (t) => 
   )
   assert.equal(await person.window.$('[data-testid="page-translation-failure"]'), null)
   await person.press('browser-page-menu-button', 'browser-page-menu-reader-action')
-  await person.window.waitForSelector('[data-testid="reader"] ::-p-text(Der Absatz 0 mit einem)')
-  assert.doesNotMatch(
-    await person.window.$eval('[data-testid="reader"]', (reader) => reader.textContent),
-    /The paragraph/,
+  const shows = (words: string) => person.window.waitForSelector(`[data-testid="reader"] ::-p-text(${words})`)
+  await shows('The paragraph 0 with a link')
+  assert.equal(
+    await person.window.$eval('[data-testid="reader"] h1', ({ textContent }) => textContent),
+    'The link for everybody',
   )
+  await person.window.keyboard.press('End')
+  await shows('The paragraph 39 with a link')
+  // Back to the author's words, and once more into the person's, without leaving the place.
+  await person.press(...translate)
+  await shows('Der Absatz 39 mit einem')
+  await person.press(...translate)
+  await shows('The paragraph 39 with a link')
 })
 
 test('what goes wrong on the way is told, and what has come stays', async (t) => {

@@ -1,10 +1,8 @@
 import type { ReaderLanguage, TranslationReports, Translations } from '../../protocol/page_translation.ts'
-import { offerOriginals } from './original_text.ts'
+import { offerTranslation } from './original_text.ts'
 import { PageTranslator } from './translation/page_translator.ts'
 import { originalOf } from './translation/texts.ts'
 import { world } from './world.ts'
-
-offerOriginals(originalOf)
 
 /** Put into a page only when somebody wants it translated. */
 function tell<N extends keyof TranslationReports>(name: N, value: TranslationReports[N]): void {
@@ -17,6 +15,7 @@ const translator = new PageTranslator({
   tellSpent: () => tell('translationLettersSpent', null),
 })
 
+offerTranslation({ originalOf, want: (text) => translator.want(text) })
 world.answer('beginTranslation', (language) => translator.begin(language as ReaderLanguage))
 world.answer('takeTranslations', (translations) => translator.take(translations as Translations))
 world.answer('showOriginal', () => translator.showOriginal())

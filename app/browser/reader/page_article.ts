@@ -1,3 +1,11 @@
+export interface ExtractionManner {
+  /** In the language in which the person reads the page, not in its own. */
+  readonly asShown?: boolean
+}
+
+/** Fails with a message for the person. */
+export type ExtractText = (manner?: ExtractionManner) => Promise<PageArticle>
+
 /** The article of a page. Every text is trimmed, and empty when the page does not tell it. */
 export interface PageArticle {
   readonly url: string
@@ -13,4 +21,6 @@ export interface PageArticle {
   readonly byline: string
   readonly lang: string
   readonly published: string
+  /** Its words are not the author's. */
+  readonly isTranslated?: boolean
 }

@@ -8,7 +8,7 @@ import { assemblePagePluginScript } from '../../userscripts/runtime/page_plugin_
 import { runPagePluginCommand } from '../../userscripts/runtime/plugin_commands.ts'
 import { probePage } from '../../userscripts/runtime/probe_page.ts'
 import type { ScriptedPage } from '../../userscripts/runtime/scripted_page.ts'
-import type { PageArticle } from './page_article.ts'
+import type { ExtractionManner, PageArticle } from './page_article.ts'
 
 const plugin = 'browser_readability_extractor'
 const limitMs = 10_000
@@ -20,9 +20,17 @@ interface KnownPage {
 }
 
 /** Fails with a message for the person. */
-export async function extractReadableArticle(page: ScriptedPage, known: KnownPage): Promise<PageArticle> {
+export async function extractReadableArticle(
+  page: ScriptedPage,
+  known: KnownPage,
+  { asShown = false }: ExtractionManner = {},
+): Promise<PageArticle> {
   await waitForReadablePage(page, Date.now() + limitMs)
-  const result = await runPagePluginCommand(page, { plugin, command: 'extract' })
+  const result = await runPagePluginCommand(page, {
+    plugin,
+    command: 'extract',
+    ...(asShown && { arguments: { asShown } }),
+  })
   if (!result.ok) {
     const reason = `${result.code} ${result.message}`
     throw new StateError(pair('暂时无法读取网页正文：', 'Could not read the article: ') + reason)
@@ -54,7 +62,8 @@ export function readArticle(value: object, known: KnownPage): PageArticle {
   if (!article.url || !article.plainText || !article.renderedContent) {
     throw new StateError(currentTranslations().browser.workspace.articleExtraction.emptyContent)
   }
-  return { ...article, title: article.title || article.url }
+  const isTranslated = (value as { isTranslated?: unknown }).isTranslated === true
+  return { ...article, title: article.title || article.url, ...(isTranslated && { isTranslated }) }
 }
 
 /** Waits until the page shows a document of its own with the extractor in it. */

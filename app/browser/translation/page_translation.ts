@@ -19,6 +19,8 @@ export type TranslationFailure = Extract<TranslationNews, { tag: 'failed' }>['co
 interface TranslationListener {
   /** Whether a text in sight is still being translated. */
   awaited(isAwaited: boolean): void
+  /** More of the page is in other words. */
+  changed(): void
   /** What is there stays; nothing more comes before the next `begin`. */
   failed(code: TranslationFailure, hasTexts: boolean): void
   /** The page is longer than one press is good for. */
@@ -110,6 +112,7 @@ export class PageTranslation {
           // Whatever it has said, it was no translation.
           if (!failure && !this.#hasTexts && this.#requests.size === 0) failure = 'modelInvalidResponse'
           this.#tell({ batch, texts: [], end: failure ? 'failed' : 'done' })
+          this.#listener.changed()
           if (failure && !this.#hasFailed) {
             this.#hasFailed = true
             this.#listener.failed(failure, this.#hasTexts)

@@ -7,6 +7,7 @@ import { presentActionError } from '../../design/overlays/action_errors.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
 import { type AppLocale, currentTranslations, languageOfReader, pair } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
+import { readAnew } from '../reader/reader/tab_readers.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { activeTabIdProvider } from '../workspace/workspace.ts'
 import { PageTranslation, type TranslationFailure } from './page_translation.ts'
@@ -57,6 +58,7 @@ export async function translatePage(tab: BrowserTabRuntime): Promise<void> {
     const translation = known ?? listenTo(tab, page)
     update(tab.id, 'waiting', translation)
     const start = await translation.begin(languageOfReader())
+    if (start === 'begun') void readAnew(tab.id)
     if (start === 'begun' || store.get(translatedTabs).get(tab.id)?.translation !== translation) return
     take(tab.id)?.end()
     showBrowserToast(Languages, reasons[start](), { testId: 'page-translation-needless' })
@@ -90,6 +92,7 @@ const reasons = {
 
 export async function showOriginalPage(tabId: string): Promise<void> {
   await take(tabId)?.showOriginal()
+  void readAnew(tabId)
 }
 
 /** The page has gone. */
@@ -112,6 +115,7 @@ function listenTo(tab: BrowserTabRuntime, page: NonNullable<BrowserTabRuntime['p
       if (!isAwaited && store.get(translatedTabs).get(tab.id)?.phase === 'waiting')
         update(tab.id, 'come', translation)
     },
+    changed: () => void readAnew(tab.id),
     failed(code, hasTexts) {
       // Nobody would know what to go back from.
       if (!hasTexts) void showOriginalPage(tab.id)

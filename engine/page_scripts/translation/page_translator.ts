@@ -23,7 +23,7 @@ import {
   showOriginals,
   showTranslations,
 } from './texts.ts'
-import { TypedText } from './typed_text.ts'
+import { lettersOf, TypedText } from './typed_text.ts'
 import { WaitingMarks } from './waiting_mark.ts'
 
 interface Batch {
@@ -78,6 +78,8 @@ export class PageTranslator {
 
   /** Those that have been near. */
   #blocks = new WeakMap<Block, readonly Paragraph[]>()
+  /** Somebody reads them elsewhere. */
+  #wanted: WeakSet<Block> | undefined
   /** Read, and still in their original. */
   readonly #open = new Set<Paragraph>()
   /** What the page has written in the place of other words. */
@@ -166,6 +168,7 @@ export class PageTranslator {
     this.#awaited.clear()
     this.#open.clear()
     this.#blocks = new WeakMap()
+    this.#wanted = undefined
     showOriginals()
   }
 
@@ -192,6 +195,25 @@ export class PageTranslator {
     }
     for (const paragraph of this.#awaited) if (!this.#isAskedFor(paragraph.source)) this.#endWait(paragraph)
     this.#tellAwaited()
+  }
+
+  /** All that is in this text of the page is translated, however far it is. */
+  want(text: string): void {
+    if (!this.#isOn) return
+    // It is about to begin, or rests.
+    if (this.#roots.length === 0) return void setTimeout(() => this.want(text), calmMs)
+    const letters = lettersOf(text)
+    const unread = new Set<Block>()
+    this.#wanted ??= new WeakSet()
+    for (const node of this.#roots.flatMap((root) => findWords(root).texts)) {
+      if (isOurs(node) || !letters.includes(lettersOf(node.data))) continue
+      const block = blockAround(node)
+      if (!block) continue
+      this.#wanted.add(block)
+      if (!this.#blocks.has(block)) unread.add(block)
+    }
+    this.#read(unread)
+    this.#lookSoon()
   }
 
   /** Whatever has words in it is read when it comes near. */
@@ -331,7 +353,7 @@ export class PageTranslator {
       // It may still be being written, and each word more would ask for all of it anew.
       else if (performance.now() - changedMs < writtenMs) this.#lookSoon()
       else if (!typed.isIn(paragraph.source)) {
-        const place = placeOf(paragraph)
+        const place = placeOf(paragraph, this.#wanted)
         if (place) wanted.push({ paragraph, ...place })
       }
     }
@@ -427,8 +449,11 @@ export class PageTranslator {
   }
 }
 
-/** Nothing for what is far. */
-function placeOf({ pieces }: Paragraph): Omit<Wanted, 'paragraph'> | undefined {
+/** Nothing for what is far and not wanted all the same. */
+function placeOf(
+  { pieces }: Paragraph,
+  wanted: WeakSet<Block> | undefined,
+): Omit<Wanted, 'paragraph'> | undefined {
   const [first, last] = [pieces[0]?.node, pieces.at(-1)?.node]
   if (!first || !last) return undefined
   const range = new Range()
@@ -437,7 +462,8 @@ function placeOf({ pieces }: Paragraph): Omit<Wanted, 'paragraph'> | undefined {
   // An option has no place until its list is open.
   const place = first.parentElement?.closest('select') ?? range
   const { top, bottom, left, right } = place.getBoundingClientRect()
-  if (bottom < -above * innerHeight || top > (1 + below) * innerHeight) return undefined
+  const isFar = bottom < -above * innerHeight || top > (1 + below) * innerHeight
+  if (isFar && !wanted?.has(blockAround(first) as Block)) return undefined
   const isSeen = first.parentElement?.checkVisibility({ opacityProperty: true, visibilityProperty: true })
   const isInSight = !!isSeen && bottom > 0 && top < innerHeight && right > 0 && left < innerWidth
   return { isInSight, top }

@@ -4,15 +4,14 @@ import { FeatureDoor } from '../../../platform/feature_door.ts'
 import type { InternalPageTarget } from '../../tabs/internal_pages.ts'
 import { type BrowserTabState, pageOf } from '../../tabs/tab_state.ts'
 import { activeTabProvider } from '../../workspace/workspace.ts'
-import type { PageArticle } from '../page_article.ts'
+import type { ExtractText } from '../page_article.ts'
 
 /** What can be done with what a tab shows: with a web page, a document, a page of our own. The rest isn't there. */
 export interface TabPresentation {
   readonly gestures?: TabGesturePolicy
   readonly zoom?: ZoomedContent
   readonly find?: SearchedContent
-  /** Fails with a message for the person. */
-  readonly extractText?: () => Promise<PageArticle>
+  readonly extractText?: ExtractText
   /** A document gives itself, everything else its address. */
   readonly share?: SharedLink | SharedFile
   readonly print?: () => void

@@ -42,6 +42,6 @@ function operations(
       finish: () => page.finishFind(),
     },
     print: () => page.print(),
-    extractText: () => extractReadableArticle(page, known),
+    extractText: (manner) => extractReadableArticle(page, known, manner),
   }
 }

@@ -7,7 +7,7 @@ import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
 import styles from './ReaderContentsPanel.module.css'
 import type { ReaderSession } from './reader_session.ts'
-import { resolveReaderEntry } from './reading_place.ts'
+import { readerQuoteAt } from './reading_place.ts'
 
 /** The chapters of an article, and the person's bookmarks in it. */
 export function ReaderContentsPanel({ session }: { readonly session: ReaderSession }) {
@@ -16,10 +16,11 @@ export function ReaderContentsPanel({ session }: { readonly session: ReaderSessi
   const [selectedIndex, setSelectedIndex] = useState(0)
   const { bookmarks } = useAtomValue(session.recordProvider)
   const goTo = (offset: number) => void dismiss().then(() => session.goTo(offset))
-  const marked = bookmarks.map((entry) => ({
-    offset: resolveReaderEntry(session.article.text, entry),
-    text: entry.quote,
-  }))
+  const marked = bookmarks.map((entry) => {
+    const offset = session.placeOf(entry)
+    const { text, article } = session.article
+    return { offset, text: article.isTranslated ? readerQuoteAt(text, offset).quote : entry.quote }
+  })
   const lists = [
     { key: 'reader-headings', label: texts.headings, entries: session.headings, empty: texts.emptyOutline },
     { key: 'reader-bookmarks', label: texts.bookmarks, entries: marked, empty: texts.emptyBookmarks },

@@ -19,7 +19,8 @@ export function ReaderPageSheet({ session, layout, page, query }: ReaderPageShee
   const { look, width, height } = layout.format
   const fragments = layout.pages[page] ?? []
   const text = useRef<HTMLDivElement>(null)
-  useLayoutEffect(() => dressArticle(text.current as HTMLElement, session.article, look), [session, look])
+  const { article } = session
+  useLayoutEffect(() => dressArticle(text.current as HTMLElement, article, look), [article, look])
   const size = { '--margin': `${look.margin}px`, width: width + 2 * look.margin } as CSSProperties
   return (
     <section className={styles.sheet} style={size} data-testid={`reader-page-${page}`}>

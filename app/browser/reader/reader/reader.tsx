@@ -16,7 +16,7 @@ import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { findTab } from '../../tabs/open_tabs.ts'
 import { addTabPluginHandler } from '../../tabs/page_services.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'
-import type { PageArticle } from '../page_article.ts'
+import type { ExtractText } from '../page_article.ts'
 import { coveringPresentations, presentationProvider } from '../presentation/presentation.ts'
 import { printArticle } from './print_article.ts'
 import { ReaderPage } from './ReaderPage.tsx'
@@ -35,7 +35,7 @@ const texts = () => currentTranslations().browser.reader
 
 const readerInFrontProvider = atom((get) => get(readerSessionsProvider).get(get(activeTabIdProvider) ?? ''))
 
-async function showReader(tab: BrowserTabRuntime, extract: () => Promise<PageArticle>): Promise<void> {
+async function showReader(tab: BrowserTabRuntime, extract: ExtractText): Promise<void> {
   try {
     await openReader(tab, extract)
   } catch (error) {
@@ -54,7 +54,7 @@ pageMenu.add('browser-page-menu-reader-action', (get) => {
 })
 
 /** The article has a search of its own, and letters of its own size. */
-coveringPresentations.add('reader', (get, { tab }, { share, hasSite = false }) => {
+coveringPresentations.add('reader', (get, { tab }, { share, hasSite = false, hasLiveText = false }) => {
   const session = get(readerSessionsProvider).get(tab.id)
   return (
     session && {
@@ -63,7 +63,8 @@ coveringPresentations.add('reader', (get, { tab }, { share, hasSite = false }) =
       hasSite,
       focus: () => session.focus(),
       zoom: textSize,
-      extractText: async () => session.article.article,
+      hasLiveText,
+      extractText: async () => session.original.article,
     }
   )
 })

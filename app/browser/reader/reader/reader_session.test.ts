@@ -27,3 +27,25 @@ test('who can’t have their place saved is told so once, and leaves with the se
   }
   assert.equal(await leaving, true)
 })
+
+test('a place that was read in a translation is found again in the original, and the other way round', async (t) => {
+  t.mock.method(preferenceTable.reader, 'write', async () => {})
+  const written = (wordsEach: number) => {
+    const writer = new DocumentWriter()
+    for (let number = 0; number < 9; number++)
+      writer.add('paragraph', [{ text: `${number} `.repeat(wordsEach) }])
+    return writer.finish({ url: 'https://b.example/' } as never)
+  }
+  const [original, translation] = [written(10), written(40)]
+  const tab = { isPrivate: false } as BrowserTabRuntime
+  const open = () => new ReaderSession(tab, original, undefined, () => {})
+  const read = open()
+  read.takeArticle(translation)
+  read.update({ layout: { pages: [] } as never })
+  read.moveTo(0, translation.text.indexOf('6'))
+  await read.savePosition()
+  const again = open()
+  assert.equal(again.offset, original.text.indexOf('6'))
+  again.takeArticle(translation)
+  assert.equal(again.offset, translation.text.indexOf('6'))
+})

@@ -17,14 +17,14 @@ import {
   type ReaderLayout,
 } from './lay_out_article.ts'
 import { firstOffsetOf, readerPageOfOffset } from './paginate.ts'
-import type { ReaderDocument } from './reader_document.ts'
+import type { ReaderBlock, ReaderDocument } from './reader_document.ts'
 import {
   articleAddress,
   articleRecordOf,
   changeArticleRecord,
   readerPreferencesProvider,
 } from './reader_records.ts'
-import { readerQuoteAt, resolveReaderEntry } from './reading_place.ts'
+import { readerQuoteAt, resolveReaderEntry, samePlaceIn } from './reading_place.ts'
 
 interface ReaderState {
   readonly layout?: ReaderLayout | undefined
@@ -58,11 +58,8 @@ const imagesDelayMs = 200
 /** An article open in the reader of one tab. It lasts while others are in front, with everything about it. */
 export class ReaderSession {
   readonly tab: BrowserTabRuntime
-  readonly article: ReaderDocument
   readonly formulas: FormulaDrawing | undefined
   readonly images: ArticleImages
-  /** Headings below the title, with their offsets. */
-  readonly headings: readonly { readonly offset: number; readonly text: string }[]
   readonly stateProvider = atom<ReaderState>({
     page: 0,
     query: '',
@@ -71,7 +68,7 @@ export class ReaderSession {
     isLeaving: false,
   })
   /** What the person remembers of the article. */
-  readonly recordProvider = atom((get) => articleRecordOf(get, this.article.article.url, this.tab.isPrivate))
+  readonly recordProvider = atom((get) => articleRecordOf(get, this.original.article.url, this.tab.isPrivate))
   /** How much of the reader is seen over the page, from the top. */
   readonly reveal = new AnimatedValue(0)
   /** True once there is something to read. */
@@ -79,6 +76,10 @@ export class ReaderSession {
   pager: ReaderPager | undefined
   /** The reader's element, while its tab is in sight. */
   screen: HTMLElement | undefined
+  /** As its author wrote it. What is remembered of the article are places in this one. */
+  readonly original: ReaderDocument
+  #article: ReaderDocument
+  #headings: readonly ReaderBlock[]
   readonly #close: () => void
   readonly #ending = new AbortController()
   #offset: number
@@ -94,19 +95,39 @@ export class ReaderSession {
 
   constructor(
     tab: BrowserTabRuntime,
-    article: ReaderDocument,
+    original: ReaderDocument,
     formulas: FormulaDrawing | undefined,
     close: () => void,
   ) {
     this.tab = tab
-    this.article = article
+    this.original = original
+    this.#article = original
+    this.#headings = headingsIn(original)
     this.formulas = formulas
     this.images = new ArticleImages(tab)
-    this.headings = article.blocks.slice(1).filter(({ kind }) => kind === 'heading')
     this.#close = close
     // Whoever turns to something else may not come back.
     this.lifetime.addEventListener('abort', store.sub(appLifecycleProvider, this.savePending))
-    this.#offset = resolveReaderEntry(article.text, store.get(this.recordProvider).position)
+    this.#offset = this.placeOf(store.get(this.recordProvider).position)
+  }
+
+  get article(): ReaderDocument {
+    return this.#article
+  }
+
+  /** Headings below the title, with their offsets. */
+  get headings(): readonly { readonly offset: number; readonly text: string }[] {
+    return this.#headings
+  }
+
+  /** The same in another language. Whoever reads stays where they are. */
+  takeArticle(article: ReaderDocument): void {
+    if (article.text === this.article.text) return
+    this.#offset = samePlaceIn(article, this.article, this.#offset)
+    this.#article = article
+    this.#headings = headingsIn(article)
+    this.#format = undefined
+    this.layOut()
   }
 
   get lifetime(): AbortSignal {
@@ -150,9 +171,11 @@ export class ReaderSession {
       if (layout && format.look.flow !== before?.look.flow) this.update({ layout: { ...layout, format } })
       return
     }
-    const isCurrent = () => !!this.#format && !needsOtherPages(this.#format, format)
+    const { article } = this
+    const isCurrent = () =>
+      this.article === article && !!this.#format && !needsOtherPages(this.#format, format)
     layOutArticle({
-      article: this.article,
+      article,
       format,
       formulas: this.formulas,
       offset: () => this.#offset,
@@ -243,7 +266,7 @@ export class ReaderSession {
     clearTimeout(this.#saveTimer)
     this.#saveTimer = undefined
     const { url } = this.article.article
-    const position = readerQuoteAt(this.article.text, this.#offset)
+    const position = this.#entryHere()
     await changeArticleRecord(url, this.tab.isPrivate, { position })
   }
 
@@ -252,8 +275,16 @@ export class ReaderSession {
     if (this.#saveTimer !== undefined) this.savePosition().catch(() => {})
   }
 
+  #entryHere(): ReaderKeyEntry {
+    return readerQuoteAt(this.original.text, samePlaceIn(this.original, this.article, this.#offset))
+  }
+
+  placeOf(entry: ReaderKeyEntry | undefined): number {
+    return samePlaceIn(this.article, this.original, resolveReaderEntry(this.original.text, entry))
+  }
+
   isInSight(entry: ReaderKeyEntry): boolean {
-    return this.pageOf(resolveReaderEntry(this.article.text, entry)) === this.state.page
+    return this.pageOf(this.placeOf(entry)) === this.state.page
   }
 
   /** Takes away all bookmarks in sight, or sets one. */
@@ -262,7 +293,7 @@ export class ReaderSession {
     const { bookmarks } = store.get(this.recordProvider)
     const others = bookmarks.filter((entry) => !this.isInSight(entry))
     const isMarked = others.length < bookmarks.length
-    const added = isMarked ? [] : [readerQuoteAt(this.article.text, this.#offset)]
+    const added = isMarked ? [] : [this.#entryHere()]
     await changeArticleRecord(url, this.tab.isPrivate, { bookmarks: [...others, ...added] }).catch(() => {})
   }
 
@@ -311,6 +342,10 @@ export class ReaderSession {
     this.mounted.resolve(false)
     this.images.release()
   }
+}
+
+function headingsIn({ blocks }: ReaderDocument): readonly ReaderBlock[] {
+  return blocks.slice(1).filter(({ kind }) => kind === 'heading')
 }
 
 function spreadStart(page: number, { format: { pagesPerSpread } }: ReaderLayout): number {

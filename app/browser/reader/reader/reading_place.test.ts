@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { readerQuoteAt, resolveReaderEntry } from './reading_place.ts'
+import { DocumentWriter } from './reader_document.ts'
+import { readerQuoteAt, resolveReaderEntry, samePlaceIn } from './reading_place.ts'
 
 test('a place is kept with its words, within the text', () => {
   assert.deepEqual(readerQuoteAt('0123456789', 40), { offset: 9, quote: '9' })
@@ -21,3 +22,17 @@ const found: [name: string, entry: { offset: number; quote: string } | undefined
 for (const [name, entry, offset] of found) {
   test(`a place is found again with ${name}`, () => assert.equal(resolveReaderEntry(text, entry), offset))
 }
+
+test('who reads an article in another language goes on in the same sentence', () => {
+  const written = (...texts: readonly string[]) => {
+    const writer = new DocumentWriter()
+    for (const text of texts) writer.add('paragraph', [{ text }])
+    return writer.finish({} as never)
+  }
+  const german = written('Eins', 'Zwei und drei', 'Vier')
+  const english = written('The first one', 'Two', 'Four')
+  const places = [0, 5, 12, 19].map((offset) => samePlaceIn(english, german, offset))
+  assert.deepEqual(places, [0, 14, 16, 18])
+  // Of one that has become another, nobody knows more than how far it was read.
+  assert.equal(samePlaceIn(written('Two'), german, 12), 2)
+})

@@ -1,4 +1,5 @@
 import type { ReaderKeyEntry } from '../../../settings/preferences/reader_preference.ts'
+import type { ReaderDocument } from './reader_document.ts'
 
 const quoteLength = 48
 
@@ -10,6 +11,20 @@ function clamp(offset: number, text: string): number {
 export function readerQuoteAt(text: string, offset: number): ReaderKeyEntry {
   const start = clamp(offset, text)
   return { offset: start, quote: text.slice(start, start + quoteLength) }
+}
+
+/** Where the same is said in another language. */
+export function samePlaceIn(other: ReaderDocument, document: ReaderDocument, offset: number): number {
+  const number = document.blocks.findLastIndex((block) => block.offset <= offset)
+  const [from, to] = [document.blocks[number], other.blocks[number]]
+  if (!from || !to || other.blocks.length !== document.blocks.length)
+    return Math.floor((offset / Math.max(document.text.length, 1)) * other.text.length)
+  const within = offset - from.offset
+  if (from.text === to.text) return to.offset + within
+  // Rounded down, the beginning of a page would come to lie on the one before it.
+  return (
+    to.offset + Math.ceil((Math.min(within, from.text.length) / from.text.length) * to.text.length - 1e-6)
+  )
 }
 
 /** Where the entry is in the text now. */

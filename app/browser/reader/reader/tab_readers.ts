@@ -7,7 +7,7 @@ import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
 import { surfaceUrl } from '../../tabs/tab_state.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'
-import type { PageArticle } from '../page_article.ts'
+import type { ExtractText, PageArticle } from '../page_article.ts'
 import { presentationProvider } from '../presentation/presentation.ts'
 import { buildReaderDocument } from './build_reader_document.ts'
 import { articleAddress, loadReaderPreferences } from './reader_records.ts'
@@ -20,6 +20,11 @@ export const readerSessionsProvider = atom((get) => get(sessions))
 const opening = atom<ReadonlySet<string>>(new Set<string>())
 /** Tabs whose articles are being read. */
 export const openingReadersProvider = atom((get) => get(opening))
+
+/** How each reader gets the text that its page shows by now. */
+const rereadings = new WeakMap<ReaderSession, () => Promise<void>>()
+/** Those under way, and whether the page has changed once more since. */
+const rereading = new Map<() => Promise<void>, 'once' | 'again'>()
 
 const mountLimitMs = 15_000
 const nextPageLimitMs = 1000
@@ -41,7 +46,7 @@ export class ArticleGoneError extends StateError {
 const lastOpenings = new WeakMap<BrowserTabRuntime, Promise<void>>()
 
 /** One after the other for each tab. Fails when there is no article. */
-export function openReader(tab: BrowserTabRuntime, extract: () => Promise<PageArticle>): Promise<void> {
+export function openReader(tab: BrowserTabRuntime, extract: ExtractText): Promise<void> {
   const isCurrent = followDocument(tab)
   const work = (lastOpenings.get(tab) ?? Promise.resolve()).then(() => open(tab, extract, isCurrent))
   const last = work.catch(() => {})
@@ -53,27 +58,32 @@ export function openReader(tab: BrowserTabRuntime, extract: () => Promise<PageAr
   return work
 }
 
-async function open(
-  tab: BrowserTabRuntime,
-  extract: () => Promise<PageArticle>,
-  isCurrent: () => boolean,
-): Promise<void> {
+async function open(tab: BrowserTabRuntime, extract: ExtractText, isCurrent: () => boolean): Promise<void> {
   const ensureCurrent = () => {
     if (!isCurrent()) throw new ArticleGoneError()
   }
   ensureCurrent()
   if (store.get(sessions).has(tab.id)) return
-  const reading = Promise.all([extract(), loadReaderPreferences()])
+  const read = async () => {
+    const shown = await extract({ asShown: true })
+    return { shown, original: shown.isTranslated ? await extract() : shown }
+  }
+  const reading = Promise.all([read(), loadReaderPreferences()])
   // A page that is left meanwhile fails in many ways.
-  const [article] = await reading.catch(async (error) => {
+  const [{ shown, original }] = await reading.catch(async (error) => {
     await untilKnown(tab, isCurrent)
     ensureCurrent()
     throw error
   })
-  const formulas = /<math\b/i.test(article.contentHtml) ? await loadFormulaDrawing() : undefined
+  const formulas = /<math\b/i.test(original.contentHtml) ? await loadFormulaDrawing() : undefined
   ensureCurrent()
-  const document = buildReaderDocument(article, formulas?.canRead)
-  const session = new ReaderSession(tab, document, formulas, () => close(tab, session))
+  const build = (article: PageArticle) => buildReaderDocument(article, formulas?.canRead)
+  const session = new ReaderSession(tab, build(original), formulas, () => close(tab, session))
+  if (shown.isTranslated) session.takeArticle(build(shown))
+  rereadings.set(session, async () => {
+    const article = await extract({ asShown: true })
+    if (!session.lifetime.aborted) session.takeArticle(build(article))
+  })
   store.set(sessions, (open) => new Map(open).set(tab.id, session))
   if (tab.page) tab.page.standIn = session
   closeWhenLeft(tab, session)
@@ -86,6 +96,20 @@ async function open(
     close(tab, session)
     throw error
   }
+}
+
+/** The tab's page says the same in other words. */
+export async function readAnew(tabId: string): Promise<void> {
+  const session = store.get(sessions).get(tabId)
+  const read = session && rereadings.get(session)
+  if (!read) return
+  if (rereading.has(read)) return void rereading.set(read, 'again')
+  do {
+    rereading.set(read, 'once')
+    // A page that has gone leaves its reader as it is.
+    await read().catch(() => {})
+  } while (rereading.get(read) === 'again')
+  rereading.delete(read)
 }
 
 /** The next page has a name only once it is there, which is later than the end of the one before it. */

@@ -1,5 +1,5 @@
 import { isProbablyReaderable, Readability } from '@mozilla/readability'
-import { restoreOriginals } from '../../original_text.ts'
+import { restoreOriginals, wantTranslated } from '../../original_text.ts'
 import { installedHost } from '../../plugin_host/installed_host.ts'
 import { articleStands } from './article_stands.ts'
 import { plainText, readTextBlocks, renderedText } from './article_text.ts'
@@ -17,18 +17,22 @@ installedHost()?.register({
   commands: { extract, searchResults: findSearchResults },
 })
 
-/** Works on a copy: the library takes a document apart to find the article in it. */
-async function extract() {
+/**
+ * Works on a copy: the library takes a document apart to find the article in it. `asShown` gives it in the language in which
+ * somebody reads the page, not in its own.
+ */
+async function extract(manner: { readonly asShown?: boolean } | null) {
   await articleStands()
   const copy = document.cloneNode(true) as Document
   uncoverForms(copy)
-  restoreOriginals(document, copy)
+  const translate = restoreOriginals(document, copy)
+  const translatedTitle = manner?.asShown && translate && translateWithTitle(copy, translate)
   const whole = new WholeArticle(document, copy)
   keepPictureSizes(document, copy)
   keepCode(document, copy)
   keepFormulas(copy)
   keepReadings(copy)
-  const title = titleOf(copy)
+  const title = translatedTitle || titleOf(copy)
   const apart = whole.takeApart()
   keepMostText(apart)
   const article = new Readability<Element>(apart, {
@@ -37,13 +41,17 @@ async function extract() {
   if (article?.content)
     whole.complete(article.content, (heading) => lettersOf(heading.textContent) === lettersOf(title))
   const direction = article?.dir || document.dir || document.body.dir
-  if (direction) article?.content?.firstElementChild?.setAttribute('dir', direction)
+  // Another language may run the other way.
+  if (direction && !translatedTitle) article?.content?.firstElementChild?.setAttribute('dir', direction)
   if (article?.content) repeatTitle(article.content, title)
   const blocks = article?.content ? readTextBlocks(article.content) : []
+  const text = plainText(blocks)
+  if (manner?.asShown) wantTranslated(`${title}\n${text}`)
   return {
     url: location.href,
     title,
-    plainText: plainText(blocks),
+    isTranslated: !!translatedTitle,
+    plainText: text,
     renderedContent: renderedText(blocks),
     isProbablyReaderable: isProbablyReaderable(document),
     contentHtml: article?.content?.innerHTML ?? '',
@@ -82,6 +90,16 @@ function titleOf(page: Document): string {
     previewTitle: named('og:title'),
     siteName: named('og:site_name') ?? named('application-name'),
   })
+}
+
+/** Only the page's own words tell what its title is. */
+function translateWithTitle(page: Document, translate: () => void): string {
+  const title = titleOf(page)
+  const heading = [...page.querySelectorAll('h1, h2')].find(
+    (each) => lettersOf(textWithoutButtons(each)) === lettersOf(title),
+  )
+  translate()
+  return (heading && textWithoutButtons(heading).replace(/\s+/g, ' ').trim()) || title
 }
 
 function textWithoutButtons(heading: Element): string {
