@@ -423,6 +423,33 @@ test('a selection keeps both its ends however far the document is scrolled, draw
   await copies(between('Page 1.', 'Page 16.'))
 })
 
+test('Chinese text is copied without the line ends of the paper, and what stands in lines with them', async (t) => {
+  const lines = [
+    '编者按',
+    '为集中阐释专利复审无效案件中的法律适用，展现各技术领',
+    '域专利审查的最新实践，审理部从审结的案件中筛选出具有',
+    '典型意义的案件，提炼决定要点，发布典型案件决定要点汇',
+    '编，供参考。',
+    '北京市海淀区',
+    '西土城路六号',
+  ]
+  const site = await startTestSite(t, { '/': (_, response) => sendPdf(response, pdfFile([{ lines }])) })
+  const { window } = await sharedBrowser(t, { urls: [site.url('/')], size: wide })
+  await readingAt(window, 1)
+  const [title, one, two, three, four, ...address] = lines
+  const text = [title, `${one}${two}${three}${four}`, ...address].join('\n')
+  await pressKey(window, 'Control+a')
+  for (const copied of [`${text}\n`, text.slice(text.indexOf('域专利'))]) {
+    await window.evaluate(() => navigator.clipboard.writeText('nothing yet'))
+    await pressKey(window, 'Control+c')
+    await eventually(() => window.evaluate(() => navigator.clipboard.readText()), copied)
+    await window.evaluate(() => {
+      const [, , start, , , , end] = document.querySelectorAll('.textLayer span')
+      getSelection()?.setBaseAndExtent(start?.firstChild as Node, 0, end?.firstChild as Node, 6)
+    })
+  }
+})
+
 /** What is copied of the document that the page has in a frame: nothing until it can be read there. */
 async function copyFramed(window: Page, page: Page): Promise<string> {
   await page.click('iframe')

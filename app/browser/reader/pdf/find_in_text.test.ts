@@ -12,7 +12,8 @@ function pageOf(written: string): PageText {
     text += part.replace('/', '\n')
     return piece
   })
-  return { text, printed: text, heights: [], searched: new SearchedText(text, { isPrinted: true }), pieces }
+  const searched = new SearchedText(text, { isPrinted: true })
+  return { text, printed: text, wraps: [], heights: [], searched, pieces }
 }
 
 const cases: [page: string, query: string, found: string][] = [

@@ -1,7 +1,9 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
+import type { TextItem } from 'pdfjs-dist/types/src/display/api'
 import { plainSigns } from '../../../../protocol/plain_signs.ts'
 import { SearchedText } from '../../../../protocol/searched_text.ts'
 import type { OpenPdf } from './open_pdf_file.ts'
+import { linesRunningOn } from './run_on_lines.ts'
 
 /** One piece as the document has it: a word, a line, or only a letter. */
 export interface TextPiece {
@@ -20,6 +22,8 @@ export interface PageText {
   readonly text: string
   /** As the document has it, for the places of its pieces. */
   readonly printed: string
+  /** The line ends in it that only the width of the paper has made. */
+  readonly wraps: readonly number[]
   /** Of the letters of each of its lines, above the lower edge of the page; none for an empty one, and none on slides. */
   readonly heights: readonly number[]
   readonly searched: SearchedText
@@ -32,7 +36,14 @@ export interface PageText {
  */
 export const textOptions = { includeMarkedContent: false, disableNormalization: true } as const
 
-const nothing: PageText = { text: '', printed: '', heights: [], searched: new SearchedText(''), pieces: [] }
+const nothing: PageText = {
+  text: '',
+  printed: '',
+  wraps: [],
+  heights: [],
+  searched: new SearchedText(''),
+  pieces: [],
+}
 
 /** The texts of a document's pages. Each is read once, when somebody wants it. */
 export class PageTexts {
@@ -79,18 +90,32 @@ async function readPage(page: PDFPageProxy, toRead: (printed: string) => string)
   const { items } = await page.getTextContent(textOptions)
   const pieces: TextPiece[] = []
   const heights: number[] = []
-  let [text, line] = ['', 0]
+  const lines: TextItem[][] = [[]]
+  const ends: number[] = []
+  let text = ''
   for (const item of items) {
     if (!('str' in item)) continue
+    lines.at(-1)?.push(item)
     const [, slope = 0, , , left = 0, bottom = 0] = item.transform as number[]
     const width = slope === 0 ? item.width : 0
     pieces.push({ start: text.length, length: item.str.length, left, top: bottom + item.height, width })
-    if (item.str.trim() !== '') heights[line] ??= bottom
-    text += item.hasEOL ? `${item.str}\n` : item.str
-    if (item.hasEOL) line++
+    if (item.str.trim() !== '') heights[ends.length] ??= bottom
+    text += item.str
+    if (!item.hasEOL) continue
+    ends.push(text.length)
+    lines.push([])
+    text += '\n'
   }
   const searched = new SearchedText(text, { isPrinted: true })
   const [left = 0, bottom = 0, right = 0, top = 0] = page.view
   const isWide = right - left > top - bottom
-  return { text: toRead(text), printed: text, heights: isWide ? [] : heights, searched, pieces }
+  const runningOn = linesRunningOn(lines)
+  return {
+    text: toRead(text),
+    printed: text,
+    wraps: ends.filter((_, line) => runningOn.has(line)),
+    heights: isWide ? [] : heights,
+    searched,
+    pieces,
+  }
 }

@@ -1,4 +1,4 @@
-import type { PageTexts } from './page_texts.ts'
+import type { PageText, PageTexts } from './page_texts.ts'
 
 /** In the text of a document, whatever of it is drawn. */
 export interface TextPlace {
@@ -25,12 +25,18 @@ export function textOf({ start, end }: TextSpan, texts: PageTexts): string | und
   for (let page = start.page; page <= end.page && page < texts.count; page++) {
     const found = texts.alreadyRead(page)
     if (!found) return undefined
-    const { printed, pieces } = found
+    const { printed, wraps, pieces } = found
     const indexOf = ({ piece, offset }: TextPlace) => (pieces[piece]?.start ?? printed.length) + offset
     const from = page === start.page ? indexOf(start) : 0
     const to = page === end.page ? indexOf(end) : printed.length
-    const text = to - from === printed.length ? found.text : texts.toRead(printed.slice(from, to))
+    const isAsRead = to - from === printed.length && wraps.length === 0
+    const text = isAsRead ? found.text : texts.toRead(withoutWraps(found, from, to))
     lines.push(page < end.page ? text.replace(/\n?$/, '\n') : text)
   }
   return lines.join('')
+}
+
+function withoutWraps({ printed, wraps }: PageText, from: number, to: number): string {
+  const ends = [...wraps.filter((end) => from <= end && end < to), to]
+  return ends.map((end, at) => printed.slice(at === 0 ? from : (ends[at - 1] ?? 0) + 1, end)).join('')
 }
