@@ -562,7 +562,10 @@ const knownForm = `<a href="/elsewhere">elsewhere</a><input name="phone"><input 
     town.onchange()
   }
   phone.oninput = () => { known.phone = phone.value }
-  kind.onchange = () => { known.kind = kind.value }
+  kind.onchange = () => {
+    known.kind = kind.value
+    document.title = [kind.value, performance.getEntriesByType('navigation')[0].type]
+  }
   onload = () => setTimeout(() => {
     kind.value = 'Bug'
     let seen = late.value
@@ -605,6 +608,13 @@ test('after Back, the scripts of a page know what is in its fields', async (t) =
   await shared.load(site.url('/elsewhere'))
   await shared.run(() => testTabs.tabInFront().navigation.go(-1))
   await shared.until(url)
+  // Whoever looks into the page counts as a person who acts there.
+  await shared.run(() =>
+    testTabs.until(() => {
+      const { entries, currentIndex = -1 } = testTabs.tabInFront().state.history
+      return entries[currentIndex]?.title === 'Feature,back_forward'
+    }),
+  )
   await eventually(known, { ...all, late: '' })
   const search = await page.$eval('input[name=query]', ({ value, ariaExpanded }) => [value, ariaExpanded])
   assert.deepEqual(search, ['piers', null])
