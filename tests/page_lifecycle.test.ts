@@ -504,6 +504,16 @@ test('after Back there is also what the engine leaves out of a form, sent or not
     isDown = !isReached
     await page.type('[name=card]', '4111 1111 1111 1111')
     await page.type('[name=otp]', '123456')
+    const presses = isReached ? 2 : 1
+    await page.$eval(
+      'button',
+      (button, count) => {
+        button.onclick = () => {
+          for (let press = 0; press < count; press++) button.form?.requestSubmit()
+        }
+      },
+      presses,
+    )
     await leaveAndComeBack('button', '/sent')
     // An error has had the keyboard, for which an editor with a text of the page's waits.
     await page.click('#chat')

@@ -64,7 +64,10 @@ function fieldsOf(form: EventTarget | undefined): HTMLElement[] {
 }
 
 function noteSent(form: EventTarget | undefined): void {
-  sent = { form, originals: new Map(fieldsOf(form).map((field) => [field, originals.get(field)])) }
+  const written = fieldsOf(form).map((field) => [field, originals.get(field)] as const)
+  // Who hears nothing of a server presses once more.
+  const again = form === sent.form ? [...sent.originals].filter(([field]) => field.isConnected) : []
+  sent = { form, originals: new Map([...written, ...again]) }
 }
 
 /** With what stood there before. */
