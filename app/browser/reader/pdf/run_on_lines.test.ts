@@ -48,5 +48,8 @@ test('only what runs on in Chinese is one line with the next', () => {
   const [long = [], next = []] = printed(['以该条款作为无效理由的，请求人应当承担责', '任。'])
   const cells = long.map((piece) => ({ ...piece, str: '承担责任', width: 40 }))
   const far = cells.map((piece) => ({ ...piece, transform: piece.transform.with(4, 210) }))
-  assert.deepEqual([...linesRunningOn([[...cells, ...far], next, ...printed(full)])], [], 'a row of a table')
+  const number = cells.map((piece) => ({ ...piece, str: '[0003]', width: 30 }))
+  const joined = (...line: typeof long) => [...linesRunningOn([line, next, ...printed(full)])]
+  assert.deepEqual(joined(...cells, ...far), [], 'a row of a table')
+  assert.deepEqual(joined(...number, ...far), [0], 'a paragraph with a number')
 })

@@ -31,6 +31,8 @@ const chineseStart = /^[\p{sc=Han}《（]/u
 const otherEnd = /[A-Za-z%℃”]$/
 /** A number needs its unit: it might be a date, a telephone or what the next line is about. */
 const otherStart = /^(?:[A-Za-z“]|\d[\d.-]*[A-Za-z%°℃])/
+/** Behind it lies more room than between words. */
+const paragraphNumber = /^\s*[[（(]?\d+[\]）).．、]\s*$/
 const itemStart =
   /^(?:[（(]?[一二三四五六七八九十\d]+(?:[）)、．]|\.(?!\d))|[A-Za-z][.、)）]|第[\d一二三四五六七八九十百零〇]+[条章节款项])/u
 
@@ -53,11 +55,12 @@ export function linesRunningOn(lines: readonly (readonly PrintedPiece[])[]): Rea
 function lineOf(pieces: readonly PrintedPiece[]): PrintedLine | undefined {
   const words = pieces.filter(({ str }) => str.trim() !== '')
   const [first] = words
-  let right = Number.POSITIVE_INFINITY
-  for (const { transform, width, height } of words) {
+  let [right, before] = [Number.POSITIVE_INFINITY, '']
+  for (const { str, transform, width, height } of words) {
     const [, slope, , , left = 0] = transform
-    if (slope !== 0 || left - right > widestGap * height) return undefined
+    if (slope !== 0 || (left - right > widestGap * height && !paragraphNumber.test(before))) return undefined
     right = left + width
+    before += str
   }
   if (!first) return undefined
   const [, , , , left = 0, bottom = 0] = first.transform
