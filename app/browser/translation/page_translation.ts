@@ -111,8 +111,7 @@ export class PageTranslation {
           if (error) failure = 'internal'
           // Whatever it has said, it was no translation.
           if (!failure && !this.#hasTexts && this.#requests.size === 0) failure = 'modelInvalidResponse'
-          this.#tell({ batch, texts: [], end: failure ? 'failed' : 'done' })
-          this.#listener.changed()
+          void this.#tell({ batch, texts: [], end: failure ? 'failed' : 'done' }).then(this.#listener.changed)
           if (failure && !this.#hasFailed) {
             this.#hasFailed = true
             this.#listener.failed(failure, this.#hasTexts)
@@ -123,8 +122,9 @@ export class PageTranslation {
     this.#requests.set(batch, stop)
   }
 
-  #tell(translations: Translations): void {
+  /** Resolves when the page has them. */
+  async #tell(translations: Translations): Promise<void> {
     // The document may have gone meanwhile.
-    this.#page.askPage('takeTranslations', translations).catch(() => {})
+    await this.#page.askPage('takeTranslations', translations).catch(() => {})
   }
 }

@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect, useRef } from 'react'
 import { AnimatedValue, easeOutCubic } from '../../../design/motion/motion.ts'
 import { footerHeight, needsOtherPages, type PageFormat, type ReaderLayout } from './lay_out_article.ts'
 import { ReaderPageSheet } from './ReaderPageSheet.tsx'
+import type { ReaderDocument } from './reader_document.ts'
 import type { ReaderSession } from './reader_session.ts'
 import styles from './ScrolledPages.module.css'
 import { heightAbove, offsetAt } from './scroll_place.ts'
@@ -22,10 +23,11 @@ export function ScrolledPages({ session, layout, page, query }: ScrolledPagesPro
   const column = useRef<HTMLDivElement>(null)
 
   // The same words stay in sight when the pages are cut anew.
-  const cutFor = useRef<PageFormat>(undefined)
+  const cutFor = useRef<{ readonly article: ReaderDocument; readonly format: PageFormat }>(undefined)
   useLayoutEffect(() => {
-    if (!needsOtherPages(cutFor.current, format)) return
-    cutFor.current = format
+    const { article } = session
+    if (cutFor.current?.article === article && !needsOtherPages(cutFor.current.format, format)) return
+    cutFor.current = { article, format }
     column.current?.scrollTo({ top: heightAbove(layout, session.offset), behavior: 'instant' })
   })
   const lineHeight = format.look.fontSize * format.textScale * format.look.lineHeight

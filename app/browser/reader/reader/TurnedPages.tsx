@@ -53,6 +53,7 @@ export function TurnedPages({ session, layout, page, query, isSelecting }: Turne
         finish()
         turnTo(spreadsOf(session).current + by)
       },
+      finishTurn: () => turner.finish(),
     }
     return () => {
       session.pager = undefined

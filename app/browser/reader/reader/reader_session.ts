@@ -45,6 +45,8 @@ interface ReaderPager {
   goTo(page: number): void
   /** To what comes after what is in sight, or before it. */
   step(by: number): void
+  /** Where leaves turn. */
+  finishTurn?(): void
   /** Where pages scroll. */
   scrollLines?(by: number): void
 }
@@ -79,6 +81,8 @@ export class ReaderSession {
   /** As its author wrote it. What is remembered of the article are places in this one. */
   readonly original: ReaderDocument
   #article: ReaderDocument
+  /** Takes the place of the one above once it has pages. */
+  #nextArticle: ReaderDocument
   #headings: readonly ReaderBlock[]
   readonly #close: () => void
   readonly #ending = new AbortController()
@@ -102,6 +106,7 @@ export class ReaderSession {
     this.tab = tab
     this.original = original
     this.#article = original
+    this.#nextArticle = original
     this.#headings = headingsIn(original)
     this.formulas = formulas
     this.images = new ArticleImages(tab)
@@ -122,12 +127,20 @@ export class ReaderSession {
 
   /** The same in another language. Whoever reads stays where they are. */
   takeArticle(article: ReaderDocument): void {
-    if (article.text === this.article.text) return
-    this.#offset = samePlaceIn(article, this.article, this.#offset)
-    this.#article = article
-    this.#headings = headingsIn(article)
+    if (article.text === this.#nextArticle.text) return
+    this.#nextArticle = article
     this.#format = undefined
+    if (!this.state.layout) this.#showNextArticle()
     this.layOut()
+  }
+
+  #showNextArticle(): void {
+    if (this.#article === this.#nextArticle) return
+    // Its leaf would come to lie on a page with other words.
+    this.pager?.finishTurn?.()
+    this.#offset = samePlaceIn(this.#nextArticle, this.#article, this.#offset)
+    this.#article = this.#nextArticle
+    this.#headings = headingsIn(this.#article)
   }
 
   get lifetime(): AbortSignal {
@@ -171,14 +184,14 @@ export class ReaderSession {
       if (layout && format.look.flow !== before?.look.flow) this.update({ layout: { ...layout, format } })
       return
     }
-    const { article } = this
+    const article = this.#nextArticle
     const isCurrent = () =>
-      this.article === article && !!this.#format && !needsOtherPages(this.#format, format)
+      this.#nextArticle === article && !!this.#format && !needsOtherPages(this.#format, format)
     layOutArticle({
       article,
       format,
       formulas: this.formulas,
-      offset: () => this.#offset,
+      offset: () => samePlaceIn(article, this.#article, this.#offset),
       isCurrent,
       onPages: (layout) => this.#takePages({ ...layout, format: this.#format ?? format }),
     }).catch((error) => {
@@ -208,6 +221,7 @@ export class ReaderSession {
   }
 
   #takePages(layout: ReaderLayout): void {
+    this.#showNextArticle()
     const page = spreadStart(readerPageOfOffset(layout.pages, this.#offset), layout)
     this.update({ layout, page, layoutError: undefined })
     this.#loadNextImages()

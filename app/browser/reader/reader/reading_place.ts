@@ -15,6 +15,7 @@ export function readerQuoteAt(text: string, offset: number): ReaderKeyEntry {
 
 /** Where the same is said in another language. */
 export function samePlaceIn(other: ReaderDocument, document: ReaderDocument, offset: number): number {
+  if (other === document) return offset
   const number = document.blocks.findLastIndex((block) => block.offset <= offset)
   const [from, to] = [document.blocks[number], other.blocks[number]]
   if (!from || !to || other.blocks.length !== document.blocks.length)

@@ -26,6 +26,9 @@ const rereadings = new WeakMap<ReaderSession, () => Promise<void>>()
 /** Those under way, and whether the page has changed once more since. */
 const rereading = new Map<() => Promise<void>, 'once' | 'again'>()
 
+/** Tabs whose pages have changed while no reader was there yet to take it. */
+const changedBefore = new Set<string>()
+
 const mountLimitMs = 15_000
 const nextPageLimitMs = 1000
 
@@ -65,6 +68,7 @@ async function open(tab: BrowserTabRuntime, extract: ExtractText, isCurrent: () 
   ensureCurrent()
   if (store.get(sessions).has(tab.id)) return
   const read = async () => {
+    changedBefore.delete(tab.id)
     const shown = await extract({ asShown: true })
     return { shown, original: shown.isTranslated ? await extract() : shown }
   }
@@ -85,6 +89,7 @@ async function open(tab: BrowserTabRuntime, extract: ExtractText, isCurrent: () 
     if (!session.lifetime.aborted) session.takeArticle(build(article))
   })
   store.set(sessions, (open) => new Map(open).set(tab.id, session))
+  if (changedBefore.has(tab.id)) void readAnew(tab.id)
   if (tab.page) tab.page.standIn = session
   closeWhenLeft(tab, session)
   // One that nobody looks at is shown once its tab is.
@@ -102,7 +107,7 @@ async function open(tab: BrowserTabRuntime, extract: ExtractText, isCurrent: () 
 export async function readAnew(tabId: string): Promise<void> {
   const session = store.get(sessions).get(tabId)
   const read = session && rereadings.get(session)
-  if (!read) return
+  if (!read) return void changedBefore.add(tabId)
   if (rereading.has(read)) return void rereading.set(read, 'again')
   do {
     rereading.set(read, 'once')
