@@ -1,3 +1,5 @@
+import { lettersOf, romanOf } from './letters_for_numbers.ts'
+
 /** What stands before the item of a list. The page and the window both read lists. */
 export function listMarkerOf(item: Element): string {
   const list = item.parentElement
@@ -20,39 +22,9 @@ function wholeNumber(element: Element, attribute: string): number | undefined {
   return value ? Number(value[0]) : undefined
 }
 
-const romanDigits: readonly (readonly [string, number])[] = [
-  ['m', 1000],
-  ['cm', 900],
-  ['d', 500],
-  ['cd', 400],
-  ['c', 100],
-  ['xc', 90],
-  ['l', 50],
-  ['xl', 40],
-  ['x', 10],
-  ['ix', 9],
-  ['v', 5],
-  ['iv', 4],
-  ['i', 1],
-]
-
 /** Texts refer to their steps by these. */
 function written(number: number, type: string | null): string {
   if (number < 1 || number > 3999 || !type || !/^[ai]$/i.test(type)) return String(number)
   const letters = type.toLowerCase() === 'a' ? lettersOf(number) : romanOf(number)
   return type === type.toLowerCase() ? letters : letters.toUpperCase()
-}
-
-function lettersOf(number: number): string {
-  const before = Math.floor((number - 1) / 26)
-  return (before > 0 ? lettersOf(before) : '') + String.fromCharCode(97 + ((number - 1) % 26))
-}
-
-function romanOf(number: number): string {
-  let left = number
-  let roman = ''
-  for (const [digit, value] of romanDigits) {
-    for (; left >= value; left -= value) roman += digit
-  }
-  return roman
 }

@@ -134,7 +134,7 @@ test('links find their passage, and lines run as the page says or its letters do
 })
 
 test('an article goes into a notebook with its headings, lists, tables and formulas', async () => {
-  const html = `<h1>Title</h1><h2>Water</h2><p># One <b>big</b> <a href="/x">lake</a> <img src="/a.png" alt="A"></p>
+  const html = `<h1>Title</h1><h2>Water</h2><p># One <b>big</b> <a href="/x">lake</a> <img src="/a.png" alt="A"></p><p>The tide<br>comes in.</p>
     <ul><li>Salt<ol><li>much</li><li>little</li></ol></li><li>Mud</li></ul>
     <table><tr><th>a</th><th>b</th></tr><tr><td>1</td><td>2</td></tr></table><pre>x = 1\ny = 2</pre>
     <ol><li>Run:<pre>z\n  z</pre></li></ol><blockquote><p>said</p><p>so</p></blockquote><p>As <math alttext="x^2"><mi>x</mi></math> grows</p>`
@@ -143,6 +143,9 @@ test('an article goes into a notebook with its headings, lists, tables and formu
     `## Water
 
 \\# One big lake
+
+The tide\x20\x20
+comes in.
 
 - Salt
   1. much
@@ -165,7 +168,7 @@ y = 2
      z
    \`\`\`
 
-> said
+> said\x20\x20
 > so
 
 As $x^2$ grows`,

@@ -65,12 +65,15 @@ function textOf({ kind, level, spans }: ReaderBlock): string {
     case 'table':
       return tableOf(text)
     case 'listItem':
-      return text
+      return withLineBreaks(text)
     default:
       // It would become a heading.
-      return text.trim().replace(/^(?=#{1,6}\s)/gm, '\\')
+      return withLineBreaks(text.trim()).replace(/^(?=#{1,6}\s)/gm, '\\')
   }
 }
+
+/** Markdown makes one line of others. */
+const withLineBreaks = (text: string) => text.replace(/(?<=\S) *\n *(?=\S)/g, '  \n')
 
 function fenced(code: string): string {
   const inside = code.match(/`{3,}/g)?.map(({ length }) => length) ?? []

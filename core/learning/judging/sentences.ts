@@ -1,4 +1,4 @@
-import { blocksOfMarkdown } from '../service/blocks_of_markdown.ts'
+import { blocksOfMarkdown, withoutMark } from '../service/blocks_of_markdown.ts'
 
 /** Who says it is no part of what is said. */
 const speaker = /^\*\*[^*\n]{1,60}[:：]\*\*\s*/gm
@@ -15,7 +15,7 @@ const isEnd = /[。！？]\s*$/
 /** Of what can be read aloud: no tables, no listings, no formulas. */
 export function sentencesIn(text: string): readonly string[] {
   return blocksOfMarkdown(text.replace(speaker, ''))
-    .flatMap((block) => (block.tag === 'paragraph' ? block.text.replace(/^• /, '').split('\n\n') : []))
+    .flatMap((block) => (block.tag === 'paragraph' ? withoutMark(block.text).split('\n\n') : []))
     .flatMap((paragraph) => paragraph.split(endOfLine))
     .reduce<readonly string[]>(joinedAtComma, [])
     .map((text) => ({ text, sentences: sentencesOfParagraph(text.replace(/\s*\n\s*/g, ' ')) }))

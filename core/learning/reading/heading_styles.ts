@@ -1,8 +1,3 @@
-import { buffer } from 'node:stream/consumers'
-import { fromBufferPromise } from 'yauzl'
-
-const place = 'word/styles.xml'
-const mostBytes = 20_000_000
 /** One is based on another, and that on a third. */
 const deepestBase = 20
 
@@ -10,8 +5,8 @@ const deepestBase = 20
  * The level that each style of a Word document gives its paragraphs, by the style's id. Only an English Word calls it
  * "Heading1": in a Chinese one it is "1" or "2", in a German one "berschrift1".
  */
-export async function headingStyles(document: Buffer): Promise<ReadonlyMap<string, number>> {
-  const [, ...all] = (await stylesOf(document)).split('<w:style ')
+export function headingStyles(sheet: string): ReadonlyMap<string, number> {
+  const [, ...all] = sheet.split('<w:style ')
   const styles = new Map(all.map((each) => [/^[^>]*?\bw:styleId="([^"]*)"/.exec(each)?.[1] ?? '', each]))
   const levelOf = (id: string, depth = 0): number | undefined => {
     const all = styles.get(id) ?? ''
@@ -31,12 +26,4 @@ export async function headingStyles(document: Buffer): Promise<ReadonlyMap<strin
       return level === undefined ? [] : [[id, level] as const]
     }),
   )
-}
-
-async function stylesOf(document: Buffer): Promise<string> {
-  const zip = await fromBufferPromise(document)
-  for await (const entry of zip.eachEntry())
-    if (entry.fileName === place && entry.uncompressedSize <= mostBytes)
-      return (await buffer(await zip.openReadStreamPromise(entry))).toString()
-  return ''
 }

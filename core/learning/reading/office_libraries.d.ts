@@ -20,6 +20,13 @@ declare module 'officeparser' {
       readonly level?: number
       readonly style?: string
       readonly math?: 'block' | 'inline'
+      readonly listType?: 'ordered' | 'unordered'
+      readonly listId?: string
+      readonly indentation?: number
+      readonly itemIndex?: number
+      /** Of an item that has another one than its number and a dot. */
+      readonly marker?: string
+      readonly breakType?: string
     }
   }
   export const OfficeParser: {

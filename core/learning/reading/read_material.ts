@@ -5,6 +5,7 @@ import type {
 } from '../../../protocol/learning/materials.ts'
 import { withNamedChapters } from './chapter_heading.ts'
 import { isDate } from './dates.ts'
+import { withLinesKept } from './kept_lines.ts'
 import { isText } from './written_as_heading.ts'
 
 /** A paragraph, a heading or a table, as a reader finds it. */
@@ -15,6 +16,8 @@ export interface Block {
   /** Page or slide, from 1. */
   readonly page?: number | undefined
   readonly area?: PassageArea | undefined
+  /** In how many points of a list it stands. */
+  readonly depth?: number | undefined
 }
 
 export interface ReadBlocks {
@@ -150,7 +153,7 @@ function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage
       }
     }
     isHeadingAlone = false
-    for (const piece of piecesOf(text)) add({ headings, page, area, text: piece })
+    for (const piece of piecesOf(withLinesKept(text))) add({ headings, page, area, text: piece })
   }
   if (isHeadingAlone) add(headingAlone(headings, blocks.at(-1)?.page))
   return passages

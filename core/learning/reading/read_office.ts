@@ -1,7 +1,8 @@
 import { type OfficeContentNode, OfficeParser } from 'officeparser'
 import { type SetOffLine, withBoldHeadings } from './bold_headings.ts'
 import { headingStyles } from './heading_styles.ts'
-import { asPoint, listsTogether } from './list_points.ts'
+import { listMarks, withMark } from './list_marks.ts'
+import { asPoint, isMarkdownItem, listsTogether, withTrueNumbers } from './list_points.ts'
 import { withChapters, withNumberedHeadings } from './numbered_headings.ts'
 import {
   type Block,
@@ -13,6 +14,8 @@ import {
 import { withoutFooters } from './slide_footers.ts'
 import { withSymbols } from './symbol_font.ts'
 import { namesSlide, withDepthsByNumber } from './title_depths.ts'
+import { type ListMark, WordNumbers } from './word_numbers.ts'
+import { partsOfWord } from './word_parts.ts'
 
 type OfficeFormat = 'docx' | 'odt' | 'pptx' | 'odp' | 'rtf' | 'epub'
 
@@ -40,15 +43,25 @@ export async function readOffice(bytes: Buffer, format: OfficeFormat): Promise<R
     throw new FileProblemError(problems[error.officeIssue?.code ?? ''] ?? 'unreadableSourceFile')
   })
   // Without them it is still a text.
-  const styles = format === 'docx' ? await headingStyles(bytes).catch(() => undefined) : undefined
+  const [sheet = '', numbering = ''] =
+    format === 'docx'
+      ? await partsOfWord(bytes, ['word/styles.xml', 'word/numbering.xml']).catch(() => [])
+      : []
+  const styles = headingStyles(sheet)
+  const marks = listMarks(document.content, format, new WordNumbers(numbering, sheet))
   const blocks: Block[] = []
   const setOff = new Map<Block, SetOffLine>()
   const tablePages = new Set<number>()
   let slides = 0
+  /** The items that the next one may stand in. */
+  let around: readonly ListMark[] = []
 
   const add = (node: OfficeContentNode, page: number | undefined) => {
-    const isPoint = node.type === 'list'
-    const text = textOf(node).trim()
+    const mark = marks.get(node)
+    const isPoint = mark?.mark === '-'
+    const text = withMark(isPoint ? undefined : mark, textOf(node).trim())
+    around = mark ? around.filter(({ level }) => level < mark.level) : []
+    const depth = around.length
     // Whoever pastes a whole text may get a single paragraph, in which lines merely break.
     if (page === undefined && text.length > longestPassage && text.split('\n').length > manyLines) {
       blocks.push(...text.split('\n').map((line) => ({ text: line })))
@@ -58,14 +71,15 @@ export async function readOffice(bytes: Buffer, format: OfficeFormat): Promise<R
     const [, title, rest = ''] = titleAbove.exec(text) ?? []
     const line = title ?? text
     const point = asPoint(line)
-    const block = { text: isPoint ? `- ${point.replace(/^- /, '')}` : point, page }
+    const block = { text: isPoint && point !== '' ? `- ${point.replace(/^- /, '')}` : point, page, depth }
+    if (mark && isMarkdownItem(block.text)) around = [...around, mark]
     blocks.push(block, ...(title === undefined ? [] : [{ text: rest, page }]))
-    if (line !== '' && (isPoint || isBold(node)))
+    if (line !== '' && (mark || isBold(node)))
       setOff.set(block, { text: line, isBold: isBold(node), size: sizeOf(node) })
   }
 
   const read = (node: OfficeContentNode, page?: number): void => {
-    const level = styles?.get(node.metadata?.style ?? '')
+    const level = styles.get(node.metadata?.style ?? '')
     switch (level === undefined ? node.type : 'heading') {
       case 'slide': {
         const from = blocks.length
@@ -81,11 +95,15 @@ export async function readOffice(bytes: Buffer, format: OfficeFormat): Promise<R
         return
       }
       case 'heading':
-        blocks.push({ text: node.text || textOf(node), level: level ?? node.metadata?.level ?? 1, page })
+        blocks.push({
+          text: withMark(marks.get(node), node.text || textOf(node)),
+          level: level ?? node.metadata?.level ?? 1,
+          page,
+        })
         return
       case 'table':
         if (page !== undefined) tablePages.add(page)
-        blocks.push({ text: tableOf(node), page })
+        blocks.push({ text: tableOf(node, marks), page })
         return
       case 'list':
       case 'paragraph':
@@ -102,10 +120,12 @@ export async function readOffice(bytes: Buffer, format: OfficeFormat): Promise<R
   }
   for (const node of document.content) read(node)
   return {
-    blocks: listsTogether(
-      slides > 0
-        ? withDepthsByNumber(withoutFooters(blocks))
-        : withChapters(withBoldHeadings(withNumberedHeadings(blocks), setOff)),
+    blocks: withTrueNumbers(
+      listsTogether(
+        slides > 0
+          ? withDepthsByNumber(withoutFooters(blocks))
+          : withChapters(withBoldHeadings(withNumberedHeadings(blocks), setOff)),
+      ),
     ),
     tablePages: [...tablePages],
     ...(slides > 0
@@ -136,7 +156,8 @@ function withTitleFirst(parts: readonly OfficeContentNode[]): readonly OfficeCon
 }
 
 function textOf(node: OfficeContentNode): string {
-  const { text = '', children = [], metadata } = node
+  const { type, text = '', children = [], metadata } = node
+  if (type === 'break') return metadata?.breakType === 'page' ? '' : '\n'
   if (metadata?.math) return formulaOf(text, metadata.math)
   if (text !== '' && !hasFormula(node)) return withSymbols(withPowers(text, children))
   return children.map(textOf).join(children.some(({ type }) => type === 'paragraph') ? ' ' : '')
@@ -170,9 +191,19 @@ function formulaOf(tex: string, place: 'block' | 'inline'): string {
 /** A matrix in brackets, which are as high as it is. */
 const matrix = /([[(|])(\\begin\{matrix\}(?:(?!\\(?:begin|end)\b).)*\\end\{matrix\})([\])|])/gs
 
-function tableOf(table: OfficeContentNode): string {
+function tableOf(table: OfficeContentNode, marks: ReadonlyMap<OfficeContentNode, ListMark>): string {
+  const wordsIn = (cell: OfficeContentNode) =>
+    cell.children?.some((child) => marks.has(child))
+      ? cell.children.map((child) => withMark(marks.get(child), textOf(child).trim())).join('\n')
+      : textOf(cell)
   const rows = (table.children ?? []).map((row) =>
-    (row.children ?? []).map((cell) => textOf(cell).replace(/\s+/g, ' ').replaceAll('|', '\\|').trim()),
+    (row.children ?? []).map((cell) =>
+      wordsIn(cell)
+        .trim()
+        .replace(/\s*\n\s*/g, '<br>')
+        .replace(/\s+/g, ' ')
+        .replaceAll('|', '\\|'),
+    ),
   )
   const [header, ...others] = rows.filter((row) => row.some((cell) => cell !== ''))
   if (!header) return ''

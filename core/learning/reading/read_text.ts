@@ -1,4 +1,5 @@
 import { isChapterHeading } from './chapter_heading.ts'
+import { flowingLines } from './kept_lines.ts'
 import { withNumberedHeadings } from './numbered_headings.ts'
 import type { Block, ReadBlocks } from './read_material.ts'
 
@@ -37,13 +38,22 @@ function decodeStrictly(characterSet: string, bytes: Uint8Array): string | undef
 
 export function readPlainText(text: string): ReadBlocks {
   const lines = linesOf(text)
-  // Where no line is empty, each is a paragraph.
   const isLoose = lines.some((line, at) => line.trim() === '' && at > 0 && at < lines.length - 1)
-  const paragraphs = isLoose ? text.split(/\r?\n\s*\n/) : lines
+  const paragraphs = isLoose ? text.split(/\r?\n\s*\n/) : paragraphsWithin(lines)
   const blocks = paragraphs.map((paragraph): Block => {
     return { text: paragraph, ...(isChapterHeading(paragraph) && { level: 1 }) }
   })
   return { blocks: withNumberedHeadings(blocks), unitKind: 'lines', unitCount: lines.length }
+}
+
+/** Where no line is empty, each is a paragraph, unless it goes on. */
+function paragraphsWithin(lines: readonly string[]): readonly string[] {
+  const flowing = flowingLines(lines)
+  const paragraphs: string[] = []
+  for (const [at, line] of lines.entries())
+    if (flowing.has(at)) paragraphs[paragraphs.length - 1] += `\n${line}`
+    else paragraphs.push(line)
+  return paragraphs
 }
 
 /** A line above others that underline it. A point or a row of a table is none. */

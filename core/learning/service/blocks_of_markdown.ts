@@ -56,9 +56,12 @@ export function openingOf(text: string): string {
     case 'formula':
       return firstLine(first.source)
     default:
-      return firstLine(first.text.replace(/^• /, ''))
+      return firstLine(withoutMark(first.text))
   }
 }
+
+/** Of a point. */
+export const withoutMark = (text: string) => text.replace(/^(?:•|\d{1,9}\.) /, '')
 
 const firstLine = (text: string) => text.trim().split('\n')[0] ?? ''
 
@@ -72,13 +75,15 @@ function blocksOf(token: Token): readonly DocumentBlock[] {
     return [of.table({ headerRows: 1, rows: [header, ...rows].map((cells) => cells.map(wordsOf)) })]
   }
   if (type === 'list') {
-    const { items } = token as Tokens.List
-    return items.flatMap((item) => {
+    const { items, ordered, start } = token as Tokens.List
+    return items.flatMap((item, at) => {
+      // Others may name them.
+      const mark = ordered ? `${Number(start) + at}.` : '•'
       const [below, own] = [true, false].map((isList) =>
         item.tokens.filter((part) => (part.type === 'list') === isList),
       ) as [Token[], Token[]]
       const text = wordsOf({ ...item, tokens: own })
-      return [...(text.trim() ? [of.paragraph({ text: `• ${text}` })] : []), ...below.flatMap(blocksOf)]
+      return [...(text.trim() ? [of.paragraph({ text: `${mark} ${text}` })] : []), ...below.flatMap(blocksOf)]
     })
   }
   if (type === 'html')
@@ -90,7 +95,7 @@ function blocksOf(token: Token): readonly DocumentBlock[] {
 
 function wordsOf(token: Partial<Tokens.Generic>): string {
   if (token.type === 'br') return '\n'
-  if (token.type === 'html') return withoutTags(token.raw ?? '')
+  if (token.type === 'html') return withoutTags((token.raw ?? '').replace(/^<br\s*\/?>/i, '\n'))
   return token.tokens ? token.tokens.map(wordsOf).join('') : (token.text ?? '')
 }
 
