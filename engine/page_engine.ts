@@ -125,7 +125,7 @@ export class PageEngine {
     this.#identity = identity
     this.#options = options
     this.#questions = new Questions(options.channels)
-    this.#documentRequests = new DocumentRequests(engine, options.proxyLogins)
+    this.#documentRequests = new DocumentRequests(engine, options.proxyLogins, options.extensions)
     this.#userScripts = new UserScripts(options.askUserScripts, options.appVersion)
     this.#agentPages = new AgentPages((viewId) => this.#view(viewId))
     this.#cookies = new CookieWatch(options.engineFolder, () => {

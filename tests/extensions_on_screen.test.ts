@@ -255,7 +255,7 @@ test('pages of an extension ask the person, copy, give files, begin anew, and le
   const store = await startTestStore(t, [extension])
   const address = `${store.origin}/detail/settings/${id}`
   const profile = profileWithStore(store.origin)
-  const { window, chromium } = await openTestBrowser(t, { profile, urls: [address] })
+  const { window, chromium, close } = await openTestBrowser(t, { profile, urls: [address] })
   const target = await chromium.waitForTarget((candidate) => candidate.url() === address)
   const page = await target.asPage()
   await pressInstallOn(page, window)
@@ -349,6 +349,17 @@ test('pages of an extension ask the person, copy, give files, begin anew, and le
   await clickOn(window, `browser-extension-action-${id}`)
   const badge = () => window.$eval(`[data-testid="extension-badge-${id}"]`, ({ textContent }) => textContent)
   await eventually(badge, 'copied')
+
+  // The first page of a start is on its way before anybody has read the rules.
+  await close()
+  for (const [path, text] of [
+    ['/chat', 'An extension has blocked this page.'],
+    ['/mood', 'Focused page'],
+  ] as const) {
+    const restarted = await openTestBrowser(t, { profile, urls: [url(path)] })
+    await restarted.window.waitForSelector(`::-p-text(${text})`)
+    await restarted.close()
+  }
 })
 
 test('after a restart an extension answers the page that is open, and its button leads to its side panel', async (t) => {

@@ -264,7 +264,7 @@ export class PageEvents {
     this.keyboard.hasBegun = true
   }
 
-  changesToFirst(request: URLRequest): URLRequest | undefined {
+  changesToFirst(request: URLRequest): Promise<URLRequest | undefined> {
     return this.#view.protection.changesToFirst(request)
   }
 

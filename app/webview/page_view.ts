@@ -123,7 +123,7 @@ export class VexlanWebViewController {
     // The engine prepares the view while the window does.
     sendAtOnce()
     this.menu = new EngineMenu(this.#element)
-    this.protection = new PageProtection(this, this.#element, { isOpenedByPage: !!openedWindow })
+    this.protection = new PageProtection(this, this.#element)
     this.activity = new PageActivity(this, this.#element)
     signInPartsToProxy(this.#element)
     this.sentNames = new SentNames(this, this.#element, openedWindow?.openerCharset)

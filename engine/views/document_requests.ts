@@ -1,5 +1,6 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { ProxyLogins } from '../../host/proxy_logins.ts'
+import { openingName } from '../../protocol/opening_address.ts'
 import { isPageAddress } from '../../protocol/page_address.ts'
 import { pageViewEvents, pageViewQuestions } from '../../protocol/page_views.ts'
 import type {
@@ -9,6 +10,8 @@ import type {
   NavigationType,
   URLRequest,
 } from '../../protocol/web_view/web_view.ts'
+import type { ExtensionRuntime } from '../extension_runtime/extension_runtime.ts'
+import { mayFilter } from '../extension_runtime/families/filter_rules.ts'
 import { isPdf, isRestricted, linkToDocument } from './framed_documents.ts'
 import type { LiveFrame } from './frames.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
@@ -29,14 +32,16 @@ const programLimitMs = 10_000
 export class DocumentRequests {
   readonly #engine: CDPSession
   readonly #proxyLogins: ProxyLogins
+  readonly #extensions: ExtensionRuntime
   /** Requests whose answers are to be saved, whatever they are. */
   readonly #toSave = new Set<string>()
   /** How often a name and a password were entered for a request. */
   readonly #refusedEntries = new Map<string, number>()
 
-  constructor(engine: CDPSession, proxyLogins: ProxyLogins) {
+  constructor(engine: CDPSession, proxyLogins: ProxyLogins, extensions: ExtensionRuntime) {
     this.#engine = engine
     this.#proxyLogins = proxyLogins
+    this.#extensions = extensions
   }
 
   async onPaused(view: LiveView, paused: Paused): Promise<void> {
@@ -78,7 +83,7 @@ export class DocumentRequests {
     const policy = await decideRequest(view, paused)
     if (policy === 'CANCEL') return this.#refuse(requestId)
     const changes = view.loads.changesTo(paused)
-    const { url: location, headers } = (await changesOfExtensions(view, paused, changes.headers)) ?? {}
+    const { url: location, headers } = (await this.#changesOfExtensions(view, paused, changes.headers)) ?? {}
     if (location !== undefined) {
       const responseHeaders = [{ name: 'Location', value: location }]
       await this.#engine.send('Fetch.fulfillRequest', { requestId, responseCode: 307, responseHeaders })
@@ -124,6 +129,20 @@ export class DocumentRequests {
     }
   }
 
+  /** The first page of a view can be quicker than the filters of extensions. Most people have none. */
+  async #changesOfExtensions(
+    view: LiveView,
+    { frameId, request }: Paused,
+    entries = toEntries(request.headers),
+  ): Promise<URLRequest | undefined> {
+    const isFirst = !/^https?:/.test(view.address) || openingName(view.address) !== undefined
+    if (!isFirst || frameId !== view.targetId) return undefined
+    if (!(await this.#extensions.running()).values().some(mayFilter)) return undefined
+    const { url, method } = request
+    const headers = Object.fromEntries(entries.map(({ name, value }) => [name, value]))
+    return inTime(view.ask(pageViewQuestions.changesToFirst, { url, method, headers }))
+  }
+
   async #refuse(requestId: string): Promise<void> {
     await this.#engine.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
   }
@@ -145,19 +164,6 @@ async function decideRequest(view: LiveView, paused: Paused): Promise<Navigation
   if (action.isForMainFrame) view.settings.isPageComing = true
   if (!view.settings.current.useShouldOverrideUrlLoading) return 'ALLOW'
   return (await inTime(view.ask(pageViewQuestions.shouldOverrideUrlLoading, action))) ?? 'ALLOW'
-}
-
-/** The engine asks nobody in the window about the first page of a window that a page has opened. */
-async function changesOfExtensions(
-  view: LiveView,
-  { frameId, request }: Paused,
-  entries = toEntries(request.headers),
-): Promise<URLRequest | undefined> {
-  const isFirst = view.openerAddress !== undefined && !/^https?:/.test(view.address)
-  if (!isFirst || frameId !== view.targetId) return undefined
-  const { url, method } = request
-  const headers = Object.fromEntries(entries.map(({ name, value }) => [name, value]))
-  return inTime(view.ask(pageViewQuestions.changesToFirst, { url, method, headers }))
 }
 
 async function decideAnswer(view: LiveView, paused: Paused): Promise<NavigationResponsePolicy> {

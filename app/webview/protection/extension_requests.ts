@@ -1,4 +1,5 @@
 import { extensionFilesDomain } from '../../../protocol/filter_rules.ts'
+import { openingName } from '../../../protocol/opening_address.ts'
 import type { URLRequest } from '../../../protocol/web_view/web_view.ts'
 import type { PageElement } from '../page_layer.ts'
 import type { PageRequest, Verdict } from './filter_rules/extension_filter.ts'
@@ -58,15 +59,11 @@ export class ExtensionRequests {
         () => answers.removeEventListener('headersreceived', this.#changeAnswer),
       ),
     ]
-    let hasBegun = false
     const follow = () => {
-      if (hasBegun) for (const update of this.#switches) update()
+      for (const update of this.#switches) update()
     }
-    // The engine needs a moment to begin, which a page takes to arrive.
-    element.addEventListener('loadstart', () => {
-      hasBegun = true
-      follow()
-    })
+    // Before the view begins: the first page may be quicker than the engine, which needs a moment to ask us.
+    follow()
     this.#stop = onPageRules(follow)
   }
 
@@ -94,7 +91,7 @@ export class ExtensionRequests {
   }
 
   #decide(event: PageRequestEvent): Verdict {
-    if (pageFilter.filters.length === 0) return undefined
+    if (pageFilter.filters.length === 0 || openingName(event.request.url)) return undefined
     return pageFilter.decide(this.#describe(event), this.#isPrivate())
   }
 
@@ -107,6 +104,7 @@ export class ExtensionRequests {
   }
 
   readonly #changeRequest = (event: RequestHeadersEvent): void => {
+    if (openingName(event.request.url)) return
     const headers = new Headers(event.request.headers)
     if (pageFilter.changeHeaders(headers, this.#describe(event), 'requestHeaders', this.#isPrivate()))
       event.setRequestHeaders(headers)

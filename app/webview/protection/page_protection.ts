@@ -1,3 +1,4 @@
+import { openingName } from '../../../protocol/opening_address.ts'
 import type { URLRequest, WebResourceError } from '../../../protocol/web_view/web_view.ts'
 import { pair } from '../../l10n/l10n.ts'
 import { preferenceStore } from '../../settings/preferences/preference_store.ts'
@@ -35,18 +36,13 @@ export class PageProtection {
   #isListening = false
   /** Whether the page that is there now is protected. */
   #isOn = false
-  /** The request for the first page of a window that a page has opened can be on its way before it has an element. */
-  #maySlipThrough: boolean
+  /** The first page can be on its way before the lists are there, or before the engine asks us about requests. */
+  #maySlipThrough = true
   #events: { readonly uri: string }[] = []
   #totalBlocked = 0
 
-  constructor(
-    view: VexlanWebViewController,
-    element: PageElement,
-    { isOpenedByPage }: { isOpenedByPage: boolean },
-  ) {
+  constructor(view: VexlanWebViewController, element: PageElement) {
     this.#view = view
-    this.#maySlipThrough = isOpenedByPage
     this.#documents = new PageDocuments(element, () => this.#onNewPage())
     this.#extensions = new ExtensionRequests(
       element,
@@ -89,14 +85,15 @@ export class PageProtection {
 
   /** Whether to ask for the page anew, so that it is refused like any other that must not come. */
   hasSlippedThrough(request: URLRequest): boolean {
-    if (!this.#maySlipThrough) return false
+    if (!this.#maySlipThrough || isRefusedAlready(request)) return false
     const isRefused = isHarmful(request.url ?? '', this.#view) || this.isBlocked(request)
     if (isRefused) this.#maySlipThrough = false
     return isRefused
   }
 
   /** What extensions change about the request for a page that has slipped through. */
-  changesToFirst(request: URLRequest): URLRequest | undefined {
+  async changesToFirst(request: URLRequest): Promise<URLRequest | undefined> {
+    await this.ready
     return this.#maySlipThrough ? this.#extensions.changesToPage(request) : undefined
   }
 
@@ -107,7 +104,8 @@ export class PageProtection {
 
   /** What the person has switched since the last page holds from now on. */
   #onNewPage(): void {
-    if (/^https?:/.test(this.#documents.pageUrl)) this.#maySlipThrough = false
+    const { pageUrl } = this.#documents
+    if (/^https?:/.test(pageUrl) && !openingName(pageUrl)) this.#maySlipThrough = false
     this.#isOn = isTrackerProtectionOn()
     this.#events = []
     this.#listen(this.#isOn)
@@ -147,6 +145,10 @@ function isHarmful(url: string, view: VexlanWebViewController): boolean {
  */
 function refuse(event: RequestHeadersEvent): void {
   event.setRequestHeaders(new Headers({ Trailer: 'refused' }))
+}
+
+function isRefusedAlready({ headers }: URLRequest): boolean {
+  return new Headers(headers).has('Trailer')
 }
 
 /** Whoever hears of a failed load learns it when it was Safe Browsing or an extension that has stopped it. */

@@ -32,7 +32,12 @@ function keyOf(rules: readonly FilterRule[]): string {
   lists.set(rules, key)
   return key
 }
+const everywhere = 'declarativeNetRequest'
 const withSites = 'declarativeNetRequestWithHostAccess'
+
+export function mayFilter({ permissions }: RunningExtension): boolean {
+  return permissions.includes(everywhere) || permissions.includes(withSites)
+}
 
 function change(rules: readonly FilterRule[], given: RuleChanges | null): readonly FilterRule[] {
   const { addRules = [], removeRuleIds = [] } = given ?? {}
@@ -129,9 +134,9 @@ async function readPageRules(
 ): Promise<PageRules> {
   const extensions: ExtensionRules[] = []
   for (const extension of running) {
+    if (!mayFilter(extension)) continue
     const { id, folder, permissions, isAllowedInPrivate } = extension
-    const needsSites = !permissions.includes('declarativeNetRequest')
-    if (needsSites && !permissions.includes(withSites)) continue
+    const needsSites = !permissions.includes(everywhere)
     const lists: ExtensionRules['lists'][number][] = []
     for (const setId of enabledSetsOf(extension)) {
       const key = `${folder} ${setId}`

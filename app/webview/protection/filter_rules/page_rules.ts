@@ -78,7 +78,8 @@ function applyChanges(headers: Headers, changes: readonly HeaderChange[]): void 
     done.set(name, before ?? operation)
     if (operation === 'remove') headers.delete(name)
     else if (operation === 'set') headers.set(name, value)
-    else headers.append(name, value)
+    // What was added to a page's request is there already when its first one is looked at again.
+    else if (!`, ${headers.get(name)}, `.includes(`, ${value}, `)) headers.append(name, value)
   }
 }
 
