@@ -137,6 +137,26 @@ test('a file arrives under the name shown, with one request, wherever its page h
   )
 })
 
+test('the file of a link that is pressed once more arrives too, wherever its page has gone meanwhile', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<title>Files</title><a href="/file" download="mine.txt">x</a>',
+    '/next': '<title>Next</title>',
+    '/file': (_, response) => response.end('content'),
+  })
+  const browser = await openTestBrowser(t, { size: phone, urls: [site.url('/')] })
+  const { window } = browser
+  const page = await pageOf(browser, site.url('/'))
+  await page.click('a')
+  await press(window, 'browser-download-confirm-cancel')
+  await window.waitForFunction((key) => !document.querySelector(`[data-testid="${key}"]`), {}, acceptKey)
+  await page.click('a')
+  await window.waitForSelector('::-p-text(mine.txt)')
+  await page.evaluate(() => location.assign('/next'))
+  await page.waitForFunction(() => document.title === 'Next')
+  await accept(window)
+  assert.equal(await untilFile(browser, 'mine.txt'), 'content')
+})
+
 /** A file of many versions, which the server holds back in the middle until a test lets the rest go. */
 async function largeFile(t: TestContext) {
   const served = { content: 'a'.repeat(4_000_000), etag: '"1"', isHeld: true, sent: [] as number[] }

@@ -89,11 +89,13 @@ export class PageDownloads {
   /** What is known before the engine may save it. Only a server that has answered already can wait. */
   describe(view: LiveView, url: string): OfferedFile {
     this.#described.getOrInsertComputed(view, () => new Set()).add(url)
-    const answer = view.frames.answerFrom(url)
-    if (answer) this.#offersOf(view).set(url, answer)
+    const waiting = view.frames.takeAnswerFrom(url)
+    if (waiting) this.#offersOf(view).set(url, waiting)
+    else this.#offersOf(view).delete(url)
+    const answer = waiting ?? this.#begunFrom(view, url)?.answer
     const name = view.frames.suggestedName(url)
     return {
-      canWait: answer !== undefined,
+      canWait: waiting !== undefined,
       isWanted: view.frames.isTouched || view.loads.hasAskedFor(url),
       wish: view.frames.takeWishFor(url),
       isRepeatable: (answer?.method ?? 'GET') === 'GET',
@@ -203,7 +205,7 @@ export class PageDownloads {
 
   #begin(view: LiveView, begin: Begin): void {
     const offers = this.#offersOf(view)
-    const saving = this.#note(begin, view, offers.get(begin.url) ?? view.frames.answerFrom(begin.url))
+    const saving = this.#note(begin, view, offers.get(begin.url) ?? view.frames.takeAnswerFrom(begin.url))
     offers.delete(begin.url)
     const waiting = [...this.#waiting].filter((each) => each.view === view)
     const taker = waiting.find(({ url }) => url === begin.url) ?? waiting[0]
@@ -217,9 +219,7 @@ export class PageDownloads {
 
   #nextOf(view: LiveView, url: string): Promise<Saving | undefined> {
     // A small one may even be whole by now.
-    const begun = this.#recent
-      .values()
-      .find((each) => each.view === view && !each.isTaken && each.url === url)
+    const begun = this.#begunFrom(view, url)
     if (begun) {
       begun.isTaken = true
       return Promise.resolve(begun)
@@ -235,6 +235,10 @@ export class PageDownloads {
       const tooLate = setTimeout(end, beginsWithinMs)
       this.#waiting.add(taker)
     })
+  }
+
+  #begunFrom(view: LiveView, url: string): Saving | undefined {
+    return this.#recent.values().find((each) => each.view === view && !each.isTaken && each.url === url)
   }
 
   #offersOf(view: LiveView): Map<string, DocumentAnswer> {

@@ -25,8 +25,8 @@ export interface LiveFrame {
   aim?: string | undefined
   /** A person had just touched the page when it began. */
   hasGesture?: boolean
-  /** What a server has answered last to a request for the frame, shown or not. */
-  answer?: DocumentAnswer
+  /** What a server has answered last to a request for the frame, until it is shown or saved. */
+  answer?: DocumentAnswer | undefined
   /** What the page has asked to save rather than show, with its names: one click may bring several files. */
   saving?: Map<string, string>
 }
@@ -76,6 +76,7 @@ export class ViewFrames {
         if (frame.id === view.targetId && live.document.url !== '') this.#forgetOthers(frame.id)
         live.session = session
         live.document = toPageFrame(frame, view)
+        if (live.answer?.url === live.document.url) live.answer = undefined
         live.isPdf = frame.mimeType === 'application/pdf'
         live.parentId ??= frame.parentId
         if (frame.id === view.targetId && !live.reason) this.wish++
@@ -123,8 +124,12 @@ export class ViewFrames {
     return wish
   }
 
-  answerFrom(url: string): DocumentAnswer | undefined {
-    return this.#frames.values().find(({ answer }) => answer?.url === url)?.answer
+  /** It belongs to one file. Of the next one from there, the server may not even have heard yet. */
+  takeAnswerFrom(url: string): DocumentAnswer | undefined {
+    const frame = this.#frames.values().find(({ answer }) => answer?.url === url)
+    const answer = frame?.answer
+    if (frame) frame.answer = undefined
+    return answer
   }
 
   /** The name that the page itself has for what it wants saved. */
