@@ -2,12 +2,12 @@ import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { drawField, type TextField } from './drawn_field.ts'
 import { DrawnLetters } from './drawn_letters.ts'
 import { PdfAddition } from './pdf_addition.ts'
-import { type FormEntry, isMark, putEntries } from './pdf_form.ts'
+import { isMark, type PdfEntry, putEntries } from './pdf_entries.ts'
 
 /** The document as a file, with what was entered behind all that it has: signatures hold for the part before. */
 export async function fillPdf(
   document: PDFDocumentProxy,
-  entries: readonly FormEntry[],
+  entries: readonly PdfEntry[],
   size: number,
 ): Promise<Uint8Array<ArrayBuffer>> {
   await putEntries(document, entries)

@@ -5,13 +5,13 @@ import { pageStateClient } from '../../pages/lifecycle/page_state_client.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { surfaceUrl } from '../../tabs/tab_state.ts'
 import type { PdfDocument, PdfPlace } from './pdf_document.ts'
+import type { PdfEntry } from './pdf_entries.ts'
 import { isSecret } from './pdf_fields.ts'
-import type { FormEntry } from './pdf_form.ts'
 
 interface KeptReading {
   readonly url: string
   readonly place: PdfPlace
-  readonly entries?: readonly FormEntry[]
+  readonly entries?: readonly PdfEntry[]
 }
 
 const keptAfterMs = 1000

@@ -5,8 +5,8 @@ import { callHost } from '../../../platform/host_channels.ts'
 import { store } from '../../../platform/store.ts'
 import type { PageFile } from '../../../webview/page_files.ts'
 import type { FieldInHand } from './field_keys.ts'
+import type { PdfEntry } from './pdf_entries.ts'
 import type { PdfFailure } from './pdf_failure.ts'
-import type { FormEntry } from './pdf_form.ts'
 import type { PdfQuery } from './pdf_search.ts'
 import type { PdfView } from './pdf_view.ts'
 
@@ -60,8 +60,8 @@ export class PdfDocument {
   /** None while it isn't open on the screen. */
   readonly viewProvider: Atom<PdfView | undefined> = this.#view
   #place: PdfPlace = { page: 0, offset: 0, zoom: 1 }
-  #entries: readonly FormEntry[] = []
-  #savedEntries: readonly FormEntry[] = []
+  #entries: readonly PdfEntry[] = []
+  #savedEntries: readonly PdfEntry[] = []
   #file: string | undefined
   #isOver = false
 
@@ -92,8 +92,8 @@ export class PdfDocument {
   }
 
   /** What the person has entered in its fields. */
-  get entries(): readonly FormEntry[] {
-    return this.view?.form.entries ?? this.#entries
+  get entries(): readonly PdfEntry[] {
+    return this.view?.entries.all ?? this.#entries
   }
 
   /** Nobody has them but this tab. */
@@ -101,7 +101,7 @@ export class PdfDocument {
     return this.entries.length > 0 && this.entries !== this.#savedEntries
   }
 
-  noteSaved(entries: readonly FormEntry[]): void {
+  noteSaved(entries: readonly PdfEntry[]): void {
     this.#savedEntries = entries
   }
 

@@ -1,5 +1,5 @@
 import type { PDFPageView, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs'
-import type { PdfForm } from './pdf_form.ts'
+import type { PdfEntries } from './pdf_entries.ts'
 import type { PdfLibrary } from './pdf_library.ts'
 import type { PdfSelection } from './pdf_selection.ts'
 import type { TextLayers } from './text_layers.ts'
@@ -25,7 +25,7 @@ interface PdfMarksOptions {
   readonly container: HTMLElement
   readonly viewer: PDFViewer
   readonly library: PdfLibrary
-  readonly form: PdfForm
+  readonly entries: PdfEntries
   readonly layers: TextLayers
   readonly selection: PdfSelection
 }
@@ -53,7 +53,7 @@ export class PdfMarks {
   }
 
   async add(): Promise<void> {
-    const { selection, library, form } = this.#options
+    const { selection, library, entries } = this.#options
     const span = selection.current
     const marks = pagesOf(span).flatMap((page) => {
       const view = this.#viewOf(page)
@@ -61,7 +61,7 @@ export class PdfMarks {
       return lines.length > 0 ? markOf(page, lines, library.AnnotationEditorType.HIGHLIGHT) : []
     })
     getSelection()?.empty()
-    await form.addMarks(marks)
+    await entries.addMarks(marks)
     for (const { pageIndex } of marks) this.#changed(pageIndex)
   }
 
@@ -79,10 +79,10 @@ export class PdfMarks {
   }
 
   async remove(ids: readonly string[]): Promise<void> {
-    const { form, viewer } = this.#options
-    const saved = form.savedMarks.all.filter(({ id }) => ids.includes(id))
+    const { entries, viewer } = this.#options
+    const saved = entries.savedMarks.all.filter(({ id }) => ids.includes(id))
     const marks = [...ids.flatMap((id) => this.#marks.get(id) ?? []), ...saved]
-    await form.removeMarks(ids)
+    await entries.removeMarks(ids)
     // They are a part of what was drawn, which stays to be seen until the page is drawn without them.
     for (const { pageIndex } of saved) this.#viewOf(pageIndex)?.reset({ keepCanvasWrapper: true })
     if (saved.length > 0) viewer.update()
@@ -94,7 +94,7 @@ export class PdfMarks {
     const picture = div.querySelector('.canvasWrapper')
     picture?.querySelector('.marks')?.remove()
     const own = this.#marks
-    const saved = this.#options.form.savedMarks.all.map((mark) => [mark.id, mark] as const)
+    const saved = this.#options.entries.savedMarks.all.map((mark) => [mark.id, mark] as const)
     const marks = [...own, ...saved].filter(([, { pageIndex }]) => pageIndex + 1 === id)
     if (!picture || marks.length === 0) return
     const layer = Object.assign(document.createElement('div'), { className: 'marks' })
@@ -131,7 +131,7 @@ export class PdfMarks {
   }
 
   get #marks(): ReadonlyMap<string, PdfMark> {
-    return this.#options.form.marks as ReadonlyMap<string, PdfMark>
+    return this.#options.entries.marks as ReadonlyMap<string, PdfMark>
   }
 
   #drawn(which = ''): NodeListOf<HTMLElement> {

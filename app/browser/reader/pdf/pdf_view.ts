@@ -8,7 +8,7 @@ import type { OpenPdf } from './open_pdf_file.ts'
 import { PageSizes } from './page_sizes.ts'
 import { PageTexts } from './page_texts.ts'
 import type { PdfPlace } from './pdf_document.ts'
-import { type FormEntry, PdfForm } from './pdf_form.ts'
+import { PdfEntries, type PdfEntry } from './pdf_entries.ts'
 import { linkServiceOf, type PdfLink } from './pdf_links.ts'
 import { PdfMarks } from './pdf_marks.ts'
 import { PdfSearch } from './pdf_search.ts'
@@ -31,7 +31,7 @@ interface PdfViewOptions {
   readonly pdf: OpenPdf
   readonly place: PdfPlace
   /** Those that the document has already. */
-  readonly entries: readonly FormEntry[]
+  readonly entries: readonly PdfEntry[]
   /** Where somebody was writing when it was left. */
   readonly field: FieldInHand | undefined
   readonly openLink: (link: PdfLink) => void
@@ -51,7 +51,7 @@ const [leastZoom, mostZoom] = [0.25, 8]
 export class PdfView {
   readonly texts: PageTexts
   readonly search: PdfSearch
-  readonly form: PdfForm
+  readonly entries: PdfEntries
   readonly marks: PdfMarks
   readonly pdf: OpenPdf
   readonly pageCount: number
@@ -97,7 +97,7 @@ export class PdfView {
     this.#viewer.clearSelection = () => {}
     linkService.setViewer(this.#viewer)
     linkService.setDocument(document)
-    this.form = new PdfForm({ document, container, entries, signal })
+    this.entries = new PdfEntries({ document, container, entries, signal })
     this.texts = new PageTexts(pdf)
     const layers = new TextLayers({
       library,
@@ -115,7 +115,7 @@ export class PdfView {
       container,
       viewer: this.#viewer,
       library,
-      form: this.form,
+      entries: this.entries,
       layers,
       selection,
     })

@@ -2,7 +2,7 @@ import type { OpenedFile } from '../../../../protocol/page_files.ts'
 import { printWritten } from '../print_written.ts'
 import { fillPdf } from './fill_pdf.ts'
 import { findPdfFile, type OpenPdf, openPdfFile } from './open_pdf_file.ts'
-import { type FormEntry, putEntries } from './pdf_form.ts'
+import { type PdfEntry, putEntries } from './pdf_entries.ts'
 import { showByEngine } from './print_by_engine.ts'
 
 /** Documents measure in points, 72 to an inch. */
@@ -14,7 +14,7 @@ interface PrintedPdf {
   readonly file: string
   readonly title: string
   readonly password: string | undefined
-  readonly entries: readonly FormEntry[]
+  readonly entries: readonly PdfEntry[]
 }
 
 /** The engine asks for passwords itself and refuses what an author forbids: such documents are printed as pictures. */
@@ -41,7 +41,7 @@ export function printPdf({ file, title, password = '', entries }: PrintedPdf): P
   })
 }
 
-async function* contentOf({ document }: OpenPdf, { path, size }: OpenedFile, entries: readonly FormEntry[]) {
+async function* contentOf({ document }: OpenPdf, { path, size }: OpenedFile, entries: readonly PdfEntry[]) {
   if (entries.length > 0) {
     yield await fillPdf(document, entries, size)
     return

@@ -8,7 +8,7 @@ import { tellDownloadStarted } from '../../downloads/show_download_manager.tsx'
 import { pdfShareFileName } from './document_title.ts'
 import { fillPdf } from './fill_pdf.ts'
 import { findPdfFile, readInPdf } from './open_pdf_file.ts'
-import type { FormEntry } from './pdf_form.ts'
+import type { PdfEntry } from './pdf_entries.ts'
 
 const longestWritingMs = 60_000
 
@@ -18,7 +18,7 @@ interface SharedPdf {
   readonly file: string
   readonly isPrivate: boolean
   readonly password?: string | undefined
-  readonly entries?: readonly FormEntry[] | undefined
+  readonly entries?: readonly PdfEntry[] | undefined
 }
 
 /** Puts a copy among the downloads, from where it goes wherever files go. Answers whether it is there. */

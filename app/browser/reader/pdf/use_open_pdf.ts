@@ -13,7 +13,7 @@ import { reloadPdf } from './load_pdf.ts'
 import { nameTab } from './name_tab.ts'
 import { findPdfFile, openPdfFile } from './open_pdf_file.ts'
 import type { PdfDocument } from './pdf_document.ts'
-import { putEntries } from './pdf_form.ts'
+import { putEntries } from './pdf_entries.ts'
 import { openPdfLink } from './pdf_links.ts'
 import { PdfView } from './pdf_view.ts'
 
@@ -114,7 +114,7 @@ export function useOpenPdf({
       stopKeeping()
       const { view } = document
       if (view) {
-        document.goOnFrom({ place: view.place, entries: view.form.entries })
+        document.goOnFrom({ place: view.place, entries: view.entries.all })
         document.field = view.fieldInHand
         document.picture = view.takePicture()
         document.query = view.search.query

@@ -3,7 +3,7 @@ import { fieldsOf, type PageNote, showValue } from './pdf_fields.ts'
 import { canRemove, isRemoval, markId, SavedMarks } from './saved_marks.ts'
 
 /** What a person has entered in a field of a document, or highlighted in it, or which highlight they have removed. */
-export interface FormEntry {
+export interface PdfEntry {
   readonly id: string
   /** Its kind and name: in a document that has changed, another field may have the id. */
   readonly field: string
@@ -12,27 +12,27 @@ export interface FormEntry {
 
 const mark = 'highlight'
 
-export function isMark({ field }: FormEntry): boolean {
+export function isMark({ field }: PdfEntry): boolean {
   return field === mark
 }
 
-interface PdfFormOptions {
+interface PdfEntriesOptions {
   readonly document: PDFDocumentProxy
   /** Whatever happens in it may be the person's. */
   readonly container: HTMLElement
   /** Those that the document has already. */
-  readonly entries: readonly FormEntry[]
+  readonly entries: readonly PdfEntry[]
   readonly signal: AbortSignal
 }
 
-/** What is entered in an open document. */
-export class PdfForm {
+/** What a person has entered in an open document. */
+export class PdfEntries {
   readonly savedMarks: SavedMarks
   readonly #document: PDFDocumentProxy
   #fields: ReadonlyMap<string, string> = new Map()
-  #entries: readonly FormEntry[] | undefined
+  #entries: readonly PdfEntry[] | undefined
 
-  constructor({ document, container, entries, signal }: PdfFormOptions) {
+  constructor({ document, container, entries, signal }: PdfEntriesOptions) {
     this.#document = document
     this.#entries = entries
     const { annotationStorage: storage } = document
@@ -64,7 +64,7 @@ export class PdfForm {
   }
 
   /** None as long as nobody has entered anything. */
-  get entries(): readonly FormEntry[] {
+  get all(): readonly PdfEntry[] {
     this.#entries ??= [...this.#document.annotationStorage].flatMap(([id, entered]) => {
       if (id.startsWith(markId)) return { id, field: mark, value: entered }
       const field = this.#fields.get(id)
@@ -75,7 +75,7 @@ export class PdfForm {
 
   /** Those that aren't in the file yet, by their ids. */
   get marks(): ReadonlyMap<string, unknown> {
-    const marks = this.entries.filter((entry) => isMark(entry) && !isRemoval(entry.value))
+    const marks = this.all.filter((entry) => isMark(entry) && !isRemoval(entry.value))
     return new Map(marks.map(({ id, value }) => [id, value]))
   }
 
@@ -110,7 +110,7 @@ function showValues(
 }
 
 /** Into the document that they were entered in, or one that has the same fields. */
-export async function putEntries(document: PDFDocumentProxy, entries: readonly FormEntry[]): Promise<void> {
+export async function putEntries(document: PDFDocumentProxy, entries: readonly PdfEntry[]): Promise<void> {
   if (entries.length === 0) return
   const fields = await fieldsOf(document)
   for (const entry of entries) {
