@@ -15,7 +15,9 @@ const isEnd = /[。！？]\s*$/
 /** Of what can be read aloud: no tables, no listings, no formulas. */
 export function sentencesIn(text: string): readonly string[] {
   return blocksOfMarkdown(text.replace(speaker, ''))
-    .flatMap((block) => (block.tag === 'paragraph' ? withoutMark(block.text).split('\n\n') : []))
+    .flatMap((block) =>
+      block.tag === 'paragraph' ? withoutMark(block.text).replaceAll('  \n', '\n').split('\n\n') : [],
+    )
     .flatMap((paragraph) => paragraph.split(endOfLine))
     .reduce<readonly string[]>(joinedAtComma, [])
     .map((text) => ({ text, sentences: sentencesOfParagraph(text.replace(/\s*\n\s*/g, ' ')) }))

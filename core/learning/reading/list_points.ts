@@ -24,7 +24,7 @@ export function listsTogether(blocks: readonly Block[]): Block[] {
       last &&
       last.page === block.page &&
       (depth > 0
-        ? last.level === undefined && block.level === undefined
+        ? last.depth !== undefined && last.level === undefined && block.level === undefined
         : isPoint && last.text.startsWith('- '))
     if (isNext)
       together[together.length - 1] = {

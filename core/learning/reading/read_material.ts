@@ -16,7 +16,7 @@ export interface Block {
   /** Page or slide, from 1. */
   readonly page?: number | undefined
   readonly area?: PassageArea | undefined
-  /** In how many points of a list it stands. */
+  /** Of a point: in how many others it stands. */
   readonly depth?: number | undefined
 }
 

@@ -61,7 +61,7 @@ export async function readOffice(bytes: Buffer, format: OfficeFormat): Promise<R
     const isPoint = mark?.mark === '-'
     const text = withMark(isPoint ? undefined : mark, textOf(node).trim())
     around = mark ? around.filter(({ level }) => level < mark.level) : []
-    const depth = around.length
+    const depth = mark && around.length
     // Whoever pastes a whole text may get a single paragraph, in which lines merely break.
     if (page === undefined && text.length > longestPassage && text.split('\n').length > manyLines) {
       blocks.push(...text.split('\n').map((line) => ({ text: line })))

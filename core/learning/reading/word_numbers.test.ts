@@ -12,7 +12,7 @@ const drafts = [
     level(1, 'upperLetter', '%2.') +
     level(2, 'bullet', '·'),
   level(0, 'chineseCounting', '%1、') + level(1, 'decimal', '%2.', '<w:lvlRestart w:val="0"/>'),
-  level(0, 'decimal', '第%1课') + level(1, 'decimal', '%1.%2'),
+  level(0, 'chineseCounting', '第%1课') + level(1, 'decimal', '%1.%2', '<w:isLgl/>'),
 ]
 const restart = '<w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride>'
 const numbering = `<w:numbering xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${drafts
@@ -29,6 +29,8 @@ const styles = `<w:style w:type="paragraph" w:styleId="ListNumber"><w:name w:val
 /** A line is "list.level text" or "Style text". */
 async function textOfWord(lines: readonly string[]): Promise<string> {
   const paragraphs = lines.map((line) => {
+    if (line === 'table')
+      return '<w:tbl><w:tr><w:tc><w:p><w:r><w:t>in a table</w:t></w:r></w:p></w:tc></w:tr></w:tbl>'
     const [, list, at, style, text] = /^(?:(\d)\.(\d)|(\w*)) (.*)$/.exec(line) ?? []
     const place = list
       ? `<w:numPr><w:ilvl w:val="${at}"/><w:numId w:val="${list}"/></w:numPr>`
@@ -67,9 +69,14 @@ test('lists of a Word file have the marks that Word shows', async () => {
       '一、填空。\n\n1. 春眠\n\n2. 处处\n\n二、默写。\n\n3. 静夜思',
     ],
     [
+      'a point behind a table, which is no part of it',
+      ['1.0 a', 'table', '1.1 b', '1.0 c'],
+      '1. a\n\n| in a table |\n| --- |\n\nA. b\n\n2. c',
+    ],
+    [
       'several numbers',
       ['3.0 春天。', '3.1 寻找。', '3.0 柳树。', '3.1 桃花。'],
-      '第1课 春天。\n\n1.1 寻找。\n\n第2课 柳树。\n\n2.1 桃花。',
+      '第一课 春天。\n\n1.1 寻找。\n\n第二课 柳树。\n\n2.1 桃花。',
     ],
     [
       'a list that begins again, directly below another',

@@ -18,6 +18,8 @@ interface Level {
   readonly format: string
   /** Such as "%1.%2" or "第%1题". */
   readonly text: string
+  /** All its numbers are digits, as in "1.2" below "第一章". */
+  readonly isInDigits: boolean
   readonly style: string | undefined
   /** It begins again below an item of these levels only. */
   readonly restartsBelow: number
@@ -55,12 +57,12 @@ export class WordNumbers {
     return { mark, level: place.level }
   }
 
-  #numberOf({ text }: Level, list: List, counts: ReadonlyMap<number, number>): string {
+  #numberOf({ text, isInDigits }: Level, list: List, counts: ReadonlyMap<number, number>): string {
     return text
       .replace(/%([1-9])/g, (_, digit: string) => {
         const at = Number(digit) - 1
         const { format = 'decimal', start = 1 } = list.levels.get(at) ?? {}
-        return written(counts.get(at) ?? start, format)
+        return written(counts.get(at) ?? start, isInDigits ? 'decimal' : format)
       })
       .trim()
   }
@@ -101,6 +103,7 @@ const levelsIn = (xml: string) =>
         start: Number(valueIn(level, 'start') ?? 1),
         format: valueIn(level, 'numFmt') ?? 'decimal',
         text: valueIn(level, 'lvlText') ?? '',
+        isInDigits: /<w:isLgl(?! w:val="(?:0|false|off)")/.test(level),
         style: valueIn(level, 'pStyle'),
         restartsBelow: Number(valueIn(level, 'lvlRestart') ?? at),
       },

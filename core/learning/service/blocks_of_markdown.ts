@@ -94,7 +94,8 @@ function blocksOf(token: Token): readonly DocumentBlock[] {
 }
 
 function wordsOf(token: Partial<Tokens.Generic>): string {
-  if (token.type === 'br') return '\n'
+  // Whoever shows the words reads them as Markdown.
+  if (token.type === 'br') return '  \n'
   if (token.type === 'html') return withoutTags((token.raw ?? '').replace(/^<br\s*\/?>/i, '\n'))
   return token.tokens ? token.tokens.map(wordsOf).join('') : (token.text ?? '')
 }
