@@ -12,7 +12,7 @@ const longVerse = 45
 const isWide = (sign = '') => /[\u2e80-\uffef]/.test(sign)
 const widthOf = (text: string) => text.length + (text.match(/[\u2e80-\uffef]/g)?.length ?? 0)
 
-const hasListing = /^\s*(?:`{3,}|~{3,})|\$\$/m
+const hasListing = /^[ \t]*(?:`{3,}|~{3,})|\$\$/m
 const isRuleOfTable = (line: string) => line.includes('|') && /^[ \t:|-]+$/.test(line)
 /** In Markdown, whatever stands above it. Other numbers do so only in a list. */
 const beginsAnew = /^\s*(?:(?:[-*+]|1[.)])\s|[<>|]|#{1,6}\s|(?:=+|-+)\s*$)/

@@ -26,16 +26,14 @@ const numbering = `<w:numbering xmlns:w="http://schemas.openxmlformats.org/wordp
 const styles = `<w:style w:type="paragraph" w:styleId="ListNumber"><w:name w:val="List Number"/><w:pPr><w:numPr><w:numId w:val="1"/></w:numPr></w:pPr></w:style>
   <w:style w:type="paragraph" w:styleId="Own"><w:name w:val="Own"/><w:basedOn w:val="ListNumber"/></w:style>`
 
-/** A line is "list.level text" or "Style text". */
+/** A line is "list.level text", "Style text" or both. */
 async function textOfWord(lines: readonly string[]): Promise<string> {
   const paragraphs = lines.map((line) => {
     if (line === 'table')
       return '<w:tbl><w:tr><w:tc><w:p><w:r><w:t>in a table</w:t></w:r></w:p></w:tc></w:tr></w:tbl>'
-    const [, list, at, style, text] = /^(?:(\d)\.(\d)|(\w*)) (.*)$/.exec(line) ?? []
-    const place = list
-      ? `<w:numPr><w:ilvl w:val="${at}"/><w:numId w:val="${list}"/></w:numPr>`
-      : `<w:pStyle w:val="${style}"/>`
-    return `<w:p><w:pPr>${place}</w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
+    const [, list, at, style, text] = /^(?:(\d)\.(\d))?(\w*) (.*)$/.exec(line) ?? []
+    const place = list ? `<w:numPr><w:ilvl w:val="${at}"/><w:numId w:val="${list}"/></w:numPr>` : ''
+    return `<w:p><w:pPr><w:pStyle w:val="${style}"/>${place}</w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
   })
   const parts: Readonly<Record<string, (xml: string) => string>> = {
     '/word/document.xml': (xml) => xml.replace(/(?<=<w:body>).*(?=<\/w:body>)/s, paragraphs.join('')),
@@ -83,7 +81,12 @@ test('lists of a Word file have the marks that Word shows', async () => {
       ['1.0 a', '1.0 b', '4.0 c', '4.0 d'],
       '1. a\n\n2. b\n\n1\\. c\n\n2. d',
     ],
-    ['none, where the number was taken away', ['ListNumber a', '0.0 b', 'ListNumber c'], '1. a\n\nb\n\n2. c'],
+    [
+      'none, where the number was taken away',
+      ['ListNumber a', '0.0ListNumber b', 'ListNumber c'],
+      '1. a\n\nb\n\n2. c',
+    ],
+    ['a level of the list that the style names', ['ListNumber a', '0.1ListNumber b'], '1. a  \n    A. b'],
   ]
   for (const [what, lines, text] of cases) assert.equal(await textOfWord(lines), text, what)
 })

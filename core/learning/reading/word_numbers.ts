@@ -33,6 +33,7 @@ interface List {
 }
 
 const deepestBase = 20
+const noList = '0'
 
 /** Word counts its lists when it shows them: no number stands in the text. Each paragraph is to be asked for once, in order. */
 export class WordNumbers {
@@ -48,7 +49,10 @@ export class WordNumbers {
 
   /** A paragraph says itself where it stands, or its style does. What is in no list has no mark. */
   markOf(own: ListPlace | undefined, style: string | undefined): ListMark | undefined {
-    const place = own ?? this.#styles.get(style ?? '')
+    const styled = this.#styles.get(style ?? '')
+    // Some only name the level in the list of their style. Level 0 of no list takes the mark away.
+    const place =
+      styled && own?.list === noList && own.level > 0 ? { ...styled, level: own.level } : (own ?? styled)
     const list = this.#lists.get(place?.list ?? '')
     const level = place && list?.levels.get(place.level)
     if (!level || !list) return undefined
