@@ -63,6 +63,19 @@ const lastOffers = new WeakMap<
   { readonly wish: number; isOver?: Promise<unknown> }
 >()
 
+const lastDescribed = new WeakMap<VexlanWebViewController, Promise<unknown>>()
+
+/** In the order in which the page gives them, be the answer for a later one here first. */
+function describe(view: VexlanWebViewController, url: string): Promise<OfferedFile> {
+  const asked = callHost(pageViewCommands.describeFile, { viewId: view.id, url })
+  const described = Promise.all([asked, lastDescribed.get(view)]).then(([known]) => known)
+  lastDescribed.set(
+    view,
+    described.catch(() => {}),
+  )
+  return described
+}
+
 /** Whatever nobody takes is dropped. Answers whether the file was taken. */
 export async function offerFile(offer: Offer): Promise<boolean> {
   const { view, events, url, permission } = offer
@@ -70,7 +83,7 @@ export async function offerFile(offer: Offer): Promise<boolean> {
     permission?.deny()
     return false
   }
-  const known = await callHost(pageViewCommands.describeFile, { viewId: view.id, url })
+  const known = await describe(view, url)
   const described = { ...known, canWait: known.canWait && permission !== undefined }
   if (described.canWait) return offerDescribed(offer, described)
   // It is written before anybody is asked, so a page gets no second one for the same click until then.
