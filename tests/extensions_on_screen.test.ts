@@ -319,6 +319,8 @@ test('pages of an extension ask the person, copy, give files, begin anew, and le
   await eventually(() => popupAgain.evaluate('innerWidth'), 333)
   await popupAgain.evaluate(`void chrome.tabs.update({ url: 'mailto:ann@example.com' })`)
   await window.waitForSelector('::-p-text(Settings wants to open the mail app)')
+  const livePages = () => window.$$eval('controlledframe', ({ length }) => length)
+  const before = await livePages()
   const game = `${store.origin}/game`
   await popupAgain.evaluate(
     `chrome.action.setPopup({ popup: '' }).then(() => void chrome.tabs.create({ url: '${game}' }))`,
@@ -335,6 +337,9 @@ test('pages of an extension ask the person, copy, give files, begin anew, and le
     await window.waitForSelector('[data-shown-tab] iframe', { hidden: true })
     return shown.asPage()
   }
+  await window.waitForSelector('[data-shown-tab] iframe')
+  // The next page must not take over from the one that the rule has replaced: only a new one knows the way back.
+  await eventually(livePages, before)
   await inWorkPage(`location.href = '${site}'`)
   const elsewhere = await siteShown()
   await drawn(elsewhere)

@@ -393,10 +393,16 @@ export class TabNavigation {
       onReceivedHttpError: (_, { url, isForMainFrame }, { statusCode }) => {
         if (isForMainFrame) this.#log(`http_response_kept_in_webview statusCode=${statusCode}`, url)
       },
-      onWentBack: () => this.goToEntry(this.#tab.state.history.entries.findIndex(isInEngine) - 1),
+      onWentBack: () => void this.#goOutOfEngine(),
       onTitleChanged: (page, title) => this.#onTitle(page, title),
       onUpdateVisitedHistory: (page) => this.#onHistory(page),
     }
+  }
+
+  /** Its page has gone back to what was there before it. */
+  async #goOutOfEngine(): Promise<void> {
+    await this.catchingUp
+    this.goToEntry(this.#tab.state.history.entries.findIndex(isInEngine) - 1)
   }
 
   #send(destination: Destination, url: string): void {
