@@ -58,6 +58,7 @@ export function messageTakers({
     mediaHasKeyboard: (view, _, { frameId }) => findHiddenRoots(view.worlds, frameId, mediaControls),
     zoomKey: (view) => view.sizeGestures.takeWheel(),
     pinch: (view, pinch) => view.sizeGestures.pinch(pinch),
+    matchLowered: ({ find }) => find.showAgain(),
     lowered: (view) => view.tellFrames('showField'),
     sight(view, sight, { isMainFrame }) {
       if (isMainFrame) showSight(view, sight).catch(ignoreIfGone)

@@ -108,6 +108,8 @@ export interface PageReports {
   }
   /** Where find in page has something to mark in the frame, whenever it changes. */
   readonly matches: MatchPlaces
+  /** The page has got lower since the match was seen that the person has come to. */
+  readonly matchLowered: null
   /** The frame is to show this part of itself, which it can't scroll to: a person sees only a piece of its viewport. */
   readonly sight: PageSight
 }
@@ -150,6 +152,13 @@ export interface MatchPlaces {
   readonly active: readonly MatchPiece[]
   /** The active match has just been asked for: what lies around the frame is to bring it into sight. */
   readonly isAskedFor: boolean
+}
+
+/** What the person has marked in sight: the match that begins there, or else the first one behind it. */
+export interface SelectionAmongMatches {
+  /** As many as there are matches where none is behind it. */
+  readonly index: number
+  readonly isMatch: boolean
 }
 
 /** A match that is broken over lines has several. */

@@ -24,6 +24,7 @@ import {
   bytes,
   type ChannelMethod,
   channelMethods,
+  enumeration,
   float64,
   int64,
   json,
@@ -35,6 +36,13 @@ import {
   text,
   type ValueOf,
 } from './wire/wire.ts'
+
+/**
+ * How a search begins: a `new` one shows the match at the person's place or the first one from there on, one that is
+ * `reopened` only marks that, and the others go on from there to the next match or the one before.
+ */
+export const SearchStart = enumeration('SearchStart', ['new', 'reopened', 'next', 'previous'])
+export type SearchStart = ValueOf<typeof SearchStart>
 
 /**
  * What the window asks of the engine's half of its live pages, what that half reports, and what it asks in turn.
@@ -131,7 +139,9 @@ export const pageViewCommands = {
     takes: record('Insets', { viewId, insets: EdgeInsets }),
   }),
   /** `coveredBelow` is what lies over the end of the page meanwhile, in pixels of the window. */
-  findAll: method('findAll', { takes: record('Search', { viewId, find: text, coveredBelow: float64 }) }),
+  findAll: method('findAll', {
+    takes: record('Search', { viewId, find: text, coveredBelow: float64, start: SearchStart }),
+  }),
   findNext: method('findNext', { takes: record('SearchStep', { viewId, forward: bool }) }),
   clearMatches: method('clearMatches', { takes: ofView }),
   /** The same, and the match that the person has come to is selected. */

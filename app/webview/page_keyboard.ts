@@ -122,6 +122,11 @@ export class PageKeyboard {
     this.#giveWaitedFor()
   }
 
+  /** None while the person has only looked at the page. */
+  get usedFrame(): PageFrame | undefined {
+    return this.#usedFrame
+  }
+
   noteUsedBy(frame: PageFrame): void {
     this.#usedFrame = frame
   }

@@ -4,6 +4,7 @@ import {
   commandsForFirstPage,
   type MatchMark,
   pageViewCommands,
+  type SearchStart,
 } from '../../protocol/page_views.ts'
 import type { UserScriptEvent } from '../../protocol/user_script_world.ts'
 import {
@@ -461,8 +462,17 @@ export class VexlanWebViewController {
    * Marks all matches in the page and shows one of them, where possible above what is covered; `onFindResultReceived`
    * tells which of how many.
    */
-  async findAll(find: string, { coveredBelow = 0 } = {}): Promise<void> {
-    await this.callEngine(pageViewCommands.findAll, { find, coveredBelow }, undefined)
+  async findAll(
+    find: string,
+    { coveredBelow = 0, start = 'new' }: { coveredBelow?: number; start?: SearchStart } = {},
+  ): Promise<void> {
+    await this.callEngine(pageViewCommands.findAll, { find, coveredBelow, start }, undefined)
+  }
+
+  /** What the person has marked where they were last, if it is short enough to look for. */
+  async selectedWords(): Promise<string> {
+    const answer = await this.askPage('selectedWords', null, this.#events.keyboard.usedFrame?.frameId)
+    return typeof answer === 'string' ? answer : ''
   }
 
   /** Where the active match stands in the page's place, when it has just been shown. */

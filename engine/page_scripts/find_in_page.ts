@@ -1,5 +1,5 @@
 import type { DocumentLayout, PrintedLine } from '../../protocol/framed_document.ts'
-import type { MatchPlaces } from '../../protocol/page_reports.ts'
+import type { MatchPlaces, SelectionAmongMatches } from '../../protocol/page_reports.ts'
 import { bringIntoSight } from './find_in_page/bring_into_sight.ts'
 import { addPageText, beginDocumentText } from './find_in_page/document_text.ts'
 import { findMatches } from './find_in_page/find_matches.ts'
@@ -8,7 +8,7 @@ import { MarkedField, MarkedText, type MarkedWords } from './find_in_page/marked
 import { type PageText, readPageText } from './find_in_page/page_text.ts'
 import { selectMatch } from './find_in_page/select_match.ts'
 import { listenToPerson } from './listen.ts'
-import { world } from './world.ts'
+import { report, world } from './world.ts'
 
 /**
  * Put into a frame only when somebody looks for something in its page. A page may read whatever stands in its document:
@@ -39,7 +39,7 @@ world.answer('findAll', (value) => {
   isUsed = false
   active = undefined
   search(value as Wanted, readPageText())
-  return { count: matches.length, first: Math.max(firstFromHere(), 0) }
+  return { count: matches.length, first: Math.max(firstFromHere(), 0), selection: selectionInSight() }
 })
 
 /** For the next step: much may have come since, or have been put there anew. */
@@ -92,16 +92,41 @@ function firstFromHere(): number {
   })
 }
 
+function selectionInSight(): SelectionAmongMatches | undefined {
+  const { activeElement } = document
+  const selection = getSelection()
+  // Of several frames the person was in the one that has the keyboard.
+  if (!selection?.rangeCount || activeElement?.matches('iframe, frame')) return undefined
+  const range = selection.getRangeAt(0)
+  // Around a field it is empty, whatever is selected there.
+  const place = range.collapsed ? activeElement : range
+  if (!place || place === document.body) return undefined
+  const { top, bottom } = place.getBoundingClientRect()
+  if (bottom < 0 || top > innerHeight) return undefined
+  const index = matches.findIndex((match) => match.compareWith(range) >= 0)
+  return index < 0
+    ? { index: matches.length, isMatch: false }
+    : { index, isMatch: matches[index]?.compareWith(range) === 0 }
+}
+
 /** Without a match of this frame, all its marks are alike. */
 world.answer('showMatch', (index) => {
-  if (active) active.isActive = false
-  active = matches[index as number]
-  if (active) {
-    active.isActive = true
-    bringIntoSight(active, coveredBelow)
-  }
+  activate(index as number)
+  if (active) bringIntoSight(active, coveredBelow)
   watch.lookNow(active)
 })
+
+/** Nothing moves. */
+world.answer('markMatch', (index) => {
+  activate(index as number)
+  watch.lookNow(active, false)
+})
+
+function activate(index: number): void {
+  if (active) active.isActive = false
+  active = matches[index]
+  if (active) active.isActive = true
+}
 
 /** Takes the matches of a frame inside this one. */
 world.answer('placeFrameMatches', (value) => {
@@ -131,6 +156,25 @@ world.answer('selectMatch', () => {
 world.answer('clearMatches', clear)
 // A page that is left may come back as it was.
 addEventListener('pagehide', clear)
+
+/** Some keyboards come up in steps. */
+const stepMs = 100
+let height = innerHeight
+let wasInSight = false
+let lowering: ReturnType<typeof setTimeout> | undefined
+/** The field of the search calls the keyboard on the screen when its first match is already there. */
+function noteHeight({ isTrusted }: Event): void {
+  if (!isTrusted) return
+  wasInSight ||= watch.showsActive
+  clearTimeout(lowering)
+  lowering = setTimeout(() => {
+    if (wasInSight && innerHeight < height) report('matchLowered', null)
+    wasInSight = false
+    height = innerHeight
+  }, stepMs)
+}
+// Before the marks are taken away for it.
+if (window === top) addEventListener('resize', noteHeight, { capture: true })
 
 function clear(): void {
   matches = []

@@ -44,6 +44,7 @@ import { keepReadingPlace, noteReadingPlace, noteReadingPlaceAfter } from './rep
 import './reporter/saved_link.ts'
 import { noteScroll, reportWheel } from './reporter/scrolling.ts'
 import { lookWhenLeft, noteSessionUse } from './reporter/session.ts'
+import './reporter/selected_words.ts'
 import { forgetFieldsBefore, noteFieldsBefore } from './reporter/set_fields.ts'
 import { noteSecret, reportSignIn } from './reporter/sign_in.ts'
 import {

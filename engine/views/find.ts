@@ -1,7 +1,7 @@
 import { inTime } from '../../host/time_limit.ts'
 import type { DocumentLayout } from '../../protocol/framed_document.ts'
-import type { MatchPiece, MatchPlaces } from '../../protocol/page_reports.ts'
-import { type MatchMark, pageViewEvents } from '../../protocol/page_views.ts'
+import type { MatchPiece, MatchPlaces, SelectionAmongMatches } from '../../protocol/page_reports.ts'
+import { type MatchMark, pageViewEvents, type SearchStart } from '../../protocol/page_views.ts'
 import { isDocumentViewer } from './document_texts.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
@@ -14,11 +14,13 @@ interface FoundInFrame {
   readonly first: number
   /** The one that the person has come to, if it is there. */
   readonly active?: number | undefined
+  readonly selection?: SelectionAmongMatches | undefined
 }
 
 interface Wanted {
   readonly text: string
   readonly coveredBelow: number
+  readonly start: SearchStart
 }
 
 /** Frames that hang hold nobody up who is done. */
@@ -35,6 +37,8 @@ export class ViewFind {
   #found: readonly FoundInFrame[] = []
   /** The chosen match, counted through all frames. */
   #active = 0
+  /** Marked without being brought into sight. Somebody who only opens a search may want something else. */
+  #isToBeShown = false
   #lastSearch = 0
   #searching: Promise<void> | undefined
   #wanted: Wanted | undefined
@@ -50,9 +54,9 @@ export class ViewFind {
     })
   }
 
-  all(text: string, coveredBelow: number): Promise<void> {
+  all(wanted: Wanted): Promise<void> {
     this.#places ??= nothing
-    this.#wanted = { text, coveredBelow }
+    this.#wanted = wanted
     this.#searching = this.#search(this.#wanted, ++this.#lastSearch)
     return this.#searching
   }
@@ -69,6 +73,7 @@ export class ViewFind {
     const wanted = this.#wanted
     if (!wanted || search !== this.#lastSearch) return
     const before = this.#activeFrame()
+    const isWaiting = this.#isToBeShown && this.#places?.active.length === 0
     const frameIds = this.#view.frames.ids()
     const found = await Promise.all(frameIds.map((frameId) => this.#findIn(frameId, wanted, 'findAgain')))
     if (search !== this.#lastSearch) return
@@ -76,17 +81,18 @@ export class ViewFind {
     const count = this.#count()
     const known = this.#indexOf(found.find(({ frameId }) => frameId === before?.frameId))
     if (known === undefined) this.#active = this.#found[0]?.first ?? 0
-    else if (count > 0) this.#active = (known + (forward ? 1 : count - 1)) % count
+    else if (count > 0) this.#active = (known + (forward ? Number(!isWaiting) : count - 1)) % count
+    this.#isToBeShown = false
     const now = this.#activeFrame()
     if (before && before.frameId !== now?.frameId) await this.#ask(before.frameId, 'showMatch', null)
     await this.#showActive()
   }
 
   /** Of a frame's active match, among those of all frames. */
-  #indexOf(frame: FoundInFrame | undefined): number | undefined {
-    if (frame?.active === undefined || frame.count === 0) return undefined
+  #indexOf(frame: FoundInFrame | undefined, index = frame?.active): number | undefined {
+    if (!frame || index === undefined || frame.count === 0) return undefined
     const earlier = this.#found.slice(0, this.#found.indexOf(frame))
-    return earlier.reduce((sum, { count }) => sum + count, frame.active)
+    return earlier.reduce((sum, { count }) => sum + count, index)
   }
 
   /** Answers whether the frame has a PDF without its text, and waits for it. */
@@ -170,10 +176,24 @@ export class ViewFind {
     if (!this.#places) return this.#forgetMatches()
     if (search !== this.#lastSearch) return
     this.#found = found.filter(({ count }) => count > 0)
-    this.#active = this.#found[0]?.first ?? 0
+    this.#active = this.#firstOf(wanted)
     const active = this.#activeFrame()?.frameId
     const others = frameIds.filter((frameId) => frameId !== active)
+    this.#isToBeShown = wanted.start === 'reopened'
     await Promise.all([this.#showActive(), ...others.map((frameId) => this.#ask(frameId, 'showMatch', null))])
+  }
+
+  #firstOf({ start }: Wanted): number {
+    const count = this.#count()
+    if (count === 0) return 0
+    const inSight = this.#found[0]?.first ?? 0
+    const frame = this.#found.find(({ selection }) => selection)
+    const isMatch = frame?.selection?.isMatch === true
+    const goesOn = start === 'next' || start === 'previous'
+    if (!goesOn && !isMatch) return inSight
+    const from = this.#indexOf(frame, frame?.selection?.index) ?? inSight
+    const step = start === 'previous' ? -1 : Number(isMatch && start === 'next')
+    return (from + step + count) % count
   }
 
   async #forgetMatches(): Promise<void> {
@@ -198,10 +218,17 @@ export class ViewFind {
     return this.#view.worlds.installOnce('find_in_page', () => readPageScript('find_in_page'), frameId)
   }
 
+  /** Less of the page is in sight than before. */
+  async showAgain(): Promise<void> {
+    if (!this.#wanted) return
+    this.#isToBeShown = false
+    await this.#showActive()
+  }
+
   async #showActive(): Promise<void> {
     const search = this.#lastSearch
     const frame = this.#activeFrame()
-    if (frame) await this.#ask(frame.frameId, 'showMatch', frame.index)
+    if (frame) await this.#ask(frame.frameId, this.#isToBeShown ? 'markMatch' : 'showMatch', frame.index)
     // The bar makes way for it, and has to know where it is.
     let latest: unknown
     while (latest !== this.#comingIntoSight) {

@@ -51,7 +51,7 @@ export function serveViewCommands(
   serve(commands.addUserScript, ({ scripts }, { userScript }) => scripts.addUserScript(userScript, false))
   serve(commands.removeUserScriptsByGroupName, ({ scripts }, { groupName }) => scripts.removeGroup(groupName))
 
-  serve(commands.findAll, (view, { find, coveredBelow }) => view.find.all(find, coveredBelow))
+  serve(commands.findAll, ({ find }, { find: text, ...how }) => find.all({ text, ...how }))
   serve(commands.findNext, ({ find }, { forward }) => find.next(forward))
   serve(commands.clearMatches, ({ find }) => find.clear())
   serve(commands.finishFind, ({ find }) => find.finish())

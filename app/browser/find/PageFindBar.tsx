@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { Check, ChevronDown, ChevronUp, CircleX, Search } from 'lucide-react'
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { SearchTextInput } from '../../design/controls/SearchTextInput.tsx'
 import { FadeVisibility } from '../../design/motion/components/FadeVisibility.tsx'
@@ -68,9 +68,14 @@ function FindField({ onClose }: { readonly onClose: () => void }) {
   const input = useRef<HTMLInputElement>(null)
   // Another tab has another search. What is typed here is trimmed there, and whoever types fast is farther already.
   // biome-ignore lint/correctness/useExhaustiveDependencies: whenever it changes, the latest one counts
-  useEffect(() => {
+  useLayoutEffect(() => {
     const { query: latest = '' } = store.get(browserPageFindProvider)
-    setText((typed) => (typed.trim() === latest ? typed : latest))
+    const field = input.current
+    if (!field || field.value.trim() === latest) return
+    setText(latest)
+    // Written only when it is drawn, it would end the selection.
+    field.value = latest
+    if (document.activeElement === field) field.select()
   }, [query])
   useLayoutEffect(() => {
     if (!isOpen || presentedCount === 0) return
@@ -98,6 +103,7 @@ function FindField({ onClose }: { readonly onClose: () => void }) {
         onChanged={search}
         onCompositionStart={() => {
           isComposing.current = true
+          browserPageFindService.noteTyping()
         }}
         onCompositionEnd={({ currentTarget }) => {
           isComposing.current = false

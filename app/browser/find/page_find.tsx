@@ -17,13 +17,13 @@ import { PageFindBar } from './PageFindBar.tsx'
 import { browserPageFindProvider, browserPageFindService } from './page_find_service.ts'
 
 /** For the tab in front. Once it is open, the field has the keyboard again. */
-function openPageFind(): void {
+function openPageFind(start?: 'next' | 'previous'): void {
   addressEditor.giveWay()
   // Whoever was typing in a document's form would get the keyboard back there.
   forgetPressedField()
   if (!browserPageFindService.isActive) bottomBar.settle('minimized', 'instant')
   browserPageFindService
-    .present()
+    .present(start)
     .catch((error) => logError('open_page_find_present_failed', error, 'BrowserWorkspacePage'))
 }
 
@@ -33,11 +33,11 @@ function closePageFind(): void {
 }
 
 /** The bar lies below whatever is open, such as a chat, and would not get the keyboard. */
-function findByKey(): void {
+function findByKey(start?: 'next' | 'previous'): void {
   const isPageSeen = !glassModalStack.hasPage && store.get(presentationProvider).find !== undefined
   // The history and the settings have a field of their own.
   if (!isPageSeen && focusSearchField()) return
-  if ((isPageSeen || !glassModalStack.top) && glassModalStack.makeWay()) openPageFind()
+  if ((isPageSeen || !glassModalStack.top) && glassModalStack.makeWay()) openPageFind(start)
   else expectNoField()
 }
 
@@ -54,9 +54,9 @@ function focusSearchField(): boolean {
 const step = (forward: boolean) => () =>
   browserPageFindService.isActive && !glassModalStack.hasPage
     ? browserPageFindService.findNext(forward)
-    : findByKey()
+    : findByKey(forward ? 'next' : 'previous')
 
-onWindowCommand('findInPage', findByKey)
+onWindowCommand('findInPage', () => findByKey())
 onWindowCommand('findNext', step(true))
 onWindowCommand('findPrevious', step(false))
 
@@ -72,7 +72,7 @@ pageMenu.add('browser-page-find-action', (get) => {
     ? {
         title: currentTranslations().browser.desktopChrome.controlCenter.find,
         icon: FileSearch,
-        onSelected: openPageFind,
+        onSelected: () => openPageFind(),
       }
     : undefined
 })

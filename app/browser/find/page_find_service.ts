@@ -1,9 +1,13 @@
 import { atom } from 'jotai'
+import type { SearchStart } from '../../../protocol/page_views.ts'
+import { typedLetters } from '../../../protocol/searched_text.ts'
 import { store } from '../../platform/store.ts'
-import { presentationProvider } from '../reader/presentation/presentation.ts'
+import { presentationProvider, type SearchedContent } from '../reader/presentation/presentation.ts'
+import { findTab } from '../tabs/open_tabs.ts'
 import { addTabPageService } from '../tabs/page_services.ts'
 import { activeTabIdProvider } from '../workspace/workspace.ts'
 import { isReadingDocuments } from './framed_documents.ts'
+import { latestSearch, noteSearch } from './latest_searches.ts'
 
 export interface FindInPageState {
   readonly isOpen: boolean
@@ -57,27 +61,89 @@ const nothingFound: FindResult = {
 /** What the tab in front shows, where that can be searched. */
 const searched = () => store.get(presentationProvider).find
 
+/** A page that hangs doesn't say what is selected in it. */
+const answersWithinMs = 500
+/** Anything that the person does with the search ends what it has begun with. */
+let latestAct = 0
+/** More text of the page may come when nothing has moved yet. */
+let latestStart: SearchStart = 'new'
+/** Whoever presses Enter at once means what the field is about to hold. */
+let opening: Promise<void> | undefined
+
+const isPrivate = (tabId: string) => findTab(tabId)?.isPrivate ?? false
+
+/** What may still be selected in a tab although the person has chosen other words since: it was looked for, or found. */
+const usedWords = new Map<string, Set<string>>()
+
+function noteUsed(tabId: string, words: string): void {
+  usedWords.getOrInsertComputed(tabId, () => new Set()).add(typedLetters(words))
+}
+
+/** In a document. Pages tell of theirs. */
+globalThis.addEventListener?.('pointerdown', ({ target }) => {
+  const isInDocument = target instanceof Element && target.closest('.pdf-pages')
+  if (isInDocument) usedWords.delete(store.get(activeTabIdProvider) ?? '')
+})
+
+async function wordsSelectedIn(content: SearchedContent | undefined, tabId: string): Promise<string> {
+  const answer = content?.selectedWords().catch(() => '')
+  const words = (await Promise.race([answer, pause(answersWithinMs)])) ?? ''
+  return usedWords.get(tabId)?.has(typedLetters(words)) ? '' : words
+}
+
 export const browserPageFindService = {
   get isActive(): boolean {
     return store.get(browserPageFindProvider).isOpen
   },
 
-  /** Opens it for the tab in front, or asks for its field once more. */
-  async present(): Promise<void> {
+  /**
+   * Opens it for the tab in front, or asks for its field once more. It begins with what is selected there, or else with
+   * what was searched for last. Whoever goes on with that comes to another match at once.
+   */
+  async present(start: Exclude<SearchStart, 'new'> = 'reopened'): Promise<void> {
     const tabId = store.get(activeTabIdProvider)
     if (tabId === undefined) return
     const before = store.get(browserPageFindProvider)
     const content = searched()
     const contentKey = content?.key
+    const query = before.isOpen ? before.query : latestSearch(isPrivate(tabId))
+    const goesOn = start !== 'reopened' && query !== undefined
+    // Whoever is in the field already means what stands there.
+    const selected = goesOn || isTypedFor(tabId) ? undefined : wordsSelectedIn(content, tabId)
     void content?.prepare?.()
     const isSupported = contentKey !== undefined
     update(tabId, {
       ...before,
       isOpen: true,
       isSupported,
+      query,
       contentKey,
       presentedCount: before.presentedCount + 1,
     })
+    const act = ++latestAct
+    let searching: Promise<void> | undefined
+    const begin = async () => {
+      const words = await selected
+      if (act !== latestAct || store.get(activeTabIdProvider) !== tabId) return
+      const first = words || query
+      if (first) noteSearch(first, { isPrivate: isPrivate(tabId) })
+      if (words) {
+        noteUsed(tabId, words)
+        searching = this.search(words)
+      } else if (query && !before.isOpen) {
+        latestStart = start
+        searching = content?.search(query, start)
+      }
+    }
+    opening = begin()
+    await opening
+    await searching
+  },
+
+  /** Whoever writes in the field no longer means what it was to begin with. */
+  noteTyping(): void {
+    latestAct++
+    opening = undefined
   },
 
   /** Blanks alone end the search. */
@@ -85,19 +151,27 @@ export const browserPageFindService = {
     const tabId = store.get(activeTabIdProvider)
     const query = text.trim()
     if (tabId === undefined || !this.isActive) return
+    this.noteTyping()
+    noteSearch(query, { before: store.get(browserPageFindProvider).query, isPrivate: isPrivate(tabId) })
     update(tabId, { query: query || undefined, ...nothingFound })
-    if (query) await searched()?.search(query)
+    latestStart = 'new'
+    if (query) await searched()?.search(query, 'new')
     else await searched()?.clear()
   },
 
   /** There is more to be searched. Whoever has gone on from the first match comes to it with the next step. */
   async searchAgain(): Promise<void> {
     const { query, activeMatchIndex } = store.get(browserPageFindProvider)
-    if (query && !activeMatchIndex) await searched()?.search(query)
+    if (query && !activeMatchIndex) await searched()?.search(query, latestStart)
   },
 
   async findNext(forward: boolean): Promise<void> {
-    if (store.get(browserPageFindProvider).query) await searched()?.step(forward)
+    await opening
+    const tabId = store.get(activeTabIdProvider)
+    const { query } = store.get(browserPageFindProvider)
+    if (!query || tabId === undefined) return
+    noteSearch(query, { isPrivate: isPrivate(tabId) })
+    await searched()?.step(forward)
   },
 
   /** Whoever searches a tab's content tells what is found. It may come when nobody searches any more. */
@@ -109,6 +183,9 @@ export const browserPageFindService = {
   async close(): Promise<void> {
     const tabId = store.get(activeTabIdProvider)
     if (tabId === undefined) return
+    this.noteTyping()
+    const { query } = store.get(browserPageFindProvider)
+    if (query) noteUsed(tabId, query)
     update(tabId, undefined)
     const { find, focus } = store.get(presentationProvider)
     const finished = find?.finish()
@@ -118,6 +195,8 @@ export const browserPageFindService = {
   },
 }
 
+const pause = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms))
+
 function isTypedFor(tabId: string): boolean {
   const isInField = document.activeElement?.matches('[data-page-find] input')
   return isInField === true && store.get(activeTabIdProvider) === tabId && browserPageFindService.isActive
@@ -125,8 +204,13 @@ function isTypedFor(tabId: string): boolean {
 
 addTabPageService((tab) => {
   const forget = () => update(tab.id, undefined)
+  const forgetWords = () => usedWords.delete(tab.id)
   tab.lifetime.addEventListener('abort', forget, { once: true })
+  tab.lifetime.addEventListener('abort', forgetWords, { once: true })
   return {
+    onWebViewCreated(view) {
+      view.onPageMessage('pointer', forgetWords)
+    },
     // Its marks went with the page. Whoever is typing goes on in the next one.
     onPageCommitVisible() {
       if (isTypedFor(tab.id)) update(tab.id, nothingFound)
@@ -134,7 +218,7 @@ addTabPageService((tab) => {
     },
     onLoadStop() {
       const { query } = store.get(browserPageFindProvider)
-      if (query && isTypedFor(tab.id)) void searched()?.search(query)
+      if (query && isTypedFor(tab.id)) void searched()?.search(query, 'new')
     },
     onFindResultReceived({ activeMatch }, activeMatchIndex, matchCount) {
       const isKnown = matchCount > 0 || (matchCount === 0 && !isReadingDocuments(tab.page))

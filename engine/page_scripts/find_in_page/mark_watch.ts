@@ -63,15 +63,19 @@ export class MarkWatch {
     this.#told = nothing
   }
 
+  get showsActive(): boolean {
+    return [...this.#drawn.values()].some(({ active }) => active.length > 0)
+  }
+
   /** Takes everything to rest where it stands. */
-  lookNow(askedFor?: Marked): void {
-    const index = this.#texts.indexOf(askedFor as MarkedWords)
+  lookNow(near?: Marked, isAskedFor = near !== undefined): void {
+    const index = this.#texts.indexOf(near as MarkedWords)
     // To locate tens of thousands takes a second. Those that are in sight all the same come with the next look.
     const isTold = this.#near.isKnown || isScriptless()
     const isNear = ({ element }: Marked, at: number) =>
       index < 0 || Math.abs(at - index) <= neighbours || (isTold && this.#near.has(element))
     this.#look([...this.#texts.filter(isNear), ...this.#frames.values()], true)
-    this.#tell(askedFor !== undefined)
+    this.#tell(isAskedFor)
   }
 
   /** A frame in this one has other marks. */

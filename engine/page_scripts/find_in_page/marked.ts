@@ -49,6 +49,15 @@ export class MarkedText implements Marked {
     return this.#match.startContainer
   }
 
+  /** Below zero when it begins before what is selected, zero when it begins in it. */
+  compareWith(selected: Range): number {
+    const { startContainer, startOffset } = this.#match
+    // What a component draws by itself can't be compared.
+    if (startContainer.getRootNode() !== selected.startContainer.getRootNode()) return -1
+    const isBehind = startContainer === selected.endContainer && startOffset === selected.endOffset
+    return isBehind ? 1 : selected.comparePoint(startContainer, startOffset)
+  }
+
   select(): void {
     const { startContainer, startOffset, endContainer, endOffset } = this.#match
     getSelection()?.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset)
@@ -81,6 +90,15 @@ export class MarkedField implements Marked {
 
   get start(): Node {
     return this.element
+  }
+
+  compareWith(selected: Range): number {
+    const { element } = this
+    if (element.getRootNode() !== selected.startContainer.getRootNode()) return -1
+    const isTypedIn = element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement
+    if (element !== document.activeElement || !isTypedIn) return selected.comparePoint(element, 0)
+    if (this.#match.start < (element.selectionStart ?? 0)) return -1
+    return this.#match.start < (element.selectionEnd ?? Number.POSITIVE_INFINITY) ? 0 : 1
   }
 
   select(): void {

@@ -82,7 +82,7 @@ function menuFor(event: MouseEvent): PressedPlace | undefined {
 }
 
 /** The engine still tells what is selected in a field that has lost the keyboard, though nobody sees it then. */
-function selectedText(): string {
+export function selectedText(): string {
   const selection = getSelection()
   const first = selection?.anchorNode?.childNodes[selection.anchorOffset]
   const isHidden = first instanceof Element && isTextField(first) && first !== document.activeElement

@@ -86,7 +86,8 @@ function operations(view: PdfView, { id, address, known }: ShownPdf): TabPresent
     find: {
       key: `pdf-${id} ${address}`,
       prepare: () => search.prepare(),
-      search: (query) => search.search(query),
+      selectedWords: () => search.selectedWords(),
+      search: (query, start) => search.search(query, start),
       step: (forward) => search.step(forward),
       clear: () => search.clear(),
       finish: () => search.finish(),

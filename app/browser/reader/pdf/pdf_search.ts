@@ -1,16 +1,31 @@
+import type { SearchStart } from '../../../../protocol/page_views.ts'
+import { wordsToFind } from '../../../../protocol/words_to_find.ts'
 import type { SearchedContent } from '../presentation/presentation.ts'
 import { findInText, type TextMatch } from './find_in_text.ts'
 import type { PageTexts } from './page_texts.ts'
+import type { PdfSelection } from './pdf_selection.ts'
 import type { TextLayers } from './text_layers.ts'
+import { type TextPlace, textOf } from './text_span.ts'
 
 interface PdfSearchOptions {
   readonly texts: PageTexts
+  readonly selection: Pick<PdfSelection, 'current'>
   readonly layers: TextLayers
   /** From zero. */
   readonly pageInSight: () => number
-  readonly show: (page: number, point: { readonly left: number; readonly top: number }) => void
+  readonly show: (place: PdfPoint) => void
+  /** Also in a document of another height. */
+  readonly isSeen: (place: PdfPoint, height?: number) => boolean
   /** Takes the keyboard from the document's fields. */
   readonly leaveFields: () => void
+}
+
+/** In the page's own measure. */
+export interface PdfPoint {
+  /** From zero. */
+  readonly page: number
+  readonly left: number
+  readonly top: number
 }
 
 interface PdfMatch {
@@ -37,8 +52,19 @@ export interface PdfQuery {
   readonly active: number
 }
 
+interface SearchedFrom {
+  readonly from: number
+  /** On that page: the first match is the one there or behind it. */
+  readonly near?: TextPlace | undefined
+  readonly showFirst: () => void
+}
+
+function isFrom(place: TextPlace, { piece, from }: TextMatch[0]): boolean {
+  return piece === place.piece ? from >= place.offset : piece > place.piece
+}
+
 /** Searches a document page by page and tells at once what it has found. */
-export class PdfSearch implements Pick<SearchedContent, 'prepare' | 'search' | 'step' | 'clear' | 'finish'> {
+export class PdfSearch implements Omit<SearchedContent, 'key'> {
   /** Hears the results. */
   report: ((result: PdfSearchResult) => void) | undefined
   readonly #options: PdfSearchOptions
@@ -47,6 +73,10 @@ export class PdfSearch implements Pick<SearchedContent, 'prepare' | 'search' | '
   #active = 0
   /** To be selected as soon as its page has its text. */
   #left: PdfMatch | undefined
+  /** Where something was when the person asked for the search. Its field ends their selection. */
+  #selected: TextPlace | undefined
+  /** Nothing moves for somebody who only opens the search. */
+  #isToBeShown = false
 
   constructor(options: PdfSearchOptions) {
     this.#options = options
@@ -56,20 +86,40 @@ export class PdfSearch implements Pick<SearchedContent, 'prepare' | 'search' | '
     return this.#text === '' ? undefined : { text: this.#text, active: this.#active }
   }
 
+  async selectedWords(): Promise<string> {
+    const { selection, texts } = this.#options
+    const span = selection.current
+    // It goes on over pages: nobody looks for that.
+    if (!span || span.start.page !== span.end.page) return ''
+    await texts.read(span.start.page)
+    return wordsToFind(textOf(span, texts) ?? '')
+  }
+
   /** Reading takes longer than searching: it begins before anything is typed, and ends with the next search. */
   async prepare(): Promise<void> {
-    const { texts } = this.#options
+    const { texts, selection } = this.#options
+    this.#selected = selection.current?.start
     const matches = this.#matches
     for (let page = 0; page < texts.count && this.#matches === matches; page++) await texts.read(page)
   }
 
   /** From the page in sight on, and around the end. */
-  async search(text: string): Promise<void> {
+  async search(text: string, start: SearchStart): Promise<void> {
     const inSight = this.#options.pageInSight()
+    const selected = this.#selected
+    this.#selected = undefined
     // The last letter has led to the middle of the screen, where its page need not be the one that is read.
-    const active = this.#matches[this.#active]?.page ?? inSight
+    const shown = this.#isToBeShown ? undefined : this.#matches[this.#active]?.page
+    const active = shown ?? selected?.page ?? inSight
     const from = Math.abs(active - inSight) > 1 ? inSight : active
-    await this.#find({ text, active: 0 }, { from, showFirst: () => this.#showActive() })
+    const near = selected?.page === from ? selected : undefined
+    this.#isToBeShown = start === 'reopened'
+    const showFirst = () => (this.#isToBeShown ? this.mark() : void this.#showActive())
+    await this.#find({ text, active: 0 }, { from, near, showFirst })
+    if (this.#text !== text) return
+    const [first] = this.#matches[this.#active]?.place ?? []
+    const isSelected = first && first.piece === near?.piece && first.from === near.offset
+    if (start === 'previous' || (start === 'next' && isSelected)) await this.step(start === 'next')
   }
 
   /** Nothing moves: the person has come back to where they were. */
@@ -77,10 +127,7 @@ export class PdfSearch implements Pick<SearchedContent, 'prepare' | 'search' | '
     await this.#find(query, { from: 0, showFirst: () => this.mark() })
   }
 
-  async #find(
-    { text, active }: PdfQuery,
-    { from, showFirst }: { readonly from: number; readonly showFirst: () => void },
-  ): Promise<void> {
+  async #find({ text, active }: PdfQuery, { from, near, showFirst }: SearchedFrom): Promise<void> {
     const { texts, layers } = this.#options
     await this.clear()
     this.#text = text
@@ -104,6 +151,10 @@ export class PdfSearch implements Pick<SearchedContent, 'prepare' | 'search' | '
       if (page < from) earlier += found.length
       // It stays the same one, with more before it.
       if (!isFirst && at <= this.#active) this.#active += found.length
+      if (isFirst && page === near?.page) {
+        const first = found.findIndex(([part]) => isFrom(near, part))
+        this.#active = Math.max(first, 0)
+      }
       this.#tell()
       if (isFirst) showFirst()
       else if (layers.piecesOf(page)) this.mark()
@@ -114,7 +165,10 @@ export class PdfSearch implements Pick<SearchedContent, 'prepare' | 'search' | '
   async step(forward: boolean): Promise<void> {
     const count = this.#matches.length
     if (count === 0) return
-    this.#active = (this.#active + (forward ? 1 : -1) + count) % count
+    const place = this.#isToBeShown && forward ? await this.#findActive() : undefined
+    this.#isToBeShown = false
+    const isWaiting = place !== undefined && !this.#options.isSeen(place)
+    this.#active = (this.#active + (forward ? Number(!isWaiting) : -1) + count) % count
     this.#tell()
     await this.#showActive()
   }
@@ -176,16 +230,27 @@ export class PdfSearch implements Pick<SearchedContent, 'prepare' | 'search' | '
     this.report?.({ matchCount: this.#matches.length, activeMatchIndex: this.#active })
   }
 
+  /** The document has got lower. Whoever has scrolled on since reads something else. */
+  async showAgain(heightBefore: number): Promise<void> {
+    const place = await this.#findActive()
+    if (place && this.#options.isSeen(place, heightBefore)) this.#options.show(place)
+  }
+
   async #showActive(): Promise<void> {
-    const active = this.#matches[this.#active]
-    if (!active) return
     this.mark()
+    const place = await this.#findActive()
+    if (place) this.#options.show(place)
+  }
+
+  async #findActive(): Promise<PdfPoint | undefined> {
+    const active = this.#matches[this.#active]
+    if (!active) return undefined
     const { pieces } = await this.#options.texts.read(active.page)
     const [{ piece: index, from, to }] = active.place
     const piece = pieces[index]
-    if (!piece) return
+    if (!piece) return undefined
     // A piece may be a whole line, of which little is in sight when the page is enlarged.
     const left = piece.left + (piece.width * (from + to)) / 2 / piece.length
-    this.#options.show(active.page, { left, top: piece.top })
+    return { page: active.page, left, top: piece.top }
   }
 }

@@ -2,6 +2,7 @@ import { atom } from 'jotai'
 import type { PDFPageView, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs'
 import { pair } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
+import { coveredByBar } from '../../find/bar_place.ts'
 import type { ZoomChange } from '../presentation/presentation.ts'
 import { type FieldInHand, followFieldKeys } from './field_keys.ts'
 import type { OpenPdf } from './open_pdf_file.ts'
@@ -11,7 +12,7 @@ import type { PdfPlace } from './pdf_document.ts'
 import { PdfEntries, type PdfEntry } from './pdf_entries.ts'
 import { linkServiceOf, type PdfLink } from './pdf_links.ts'
 import { PdfMarks } from './pdf_marks.ts'
-import { PdfSearch } from './pdf_search.ts'
+import { type PdfPoint, PdfSearch } from './pdf_search.ts'
 import { PdfSelection } from './pdf_selection.ts'
 import { pictureFields } from './picture_of_fields.ts'
 import { isInSight, TextLayers } from './text_layers.ts'
@@ -121,9 +122,11 @@ export class PdfView {
     })
     this.search = new PdfSearch({
       texts: this.texts,
+      selection,
       layers,
       pageInSight: () => store.get(this.#page),
-      show: (page, point) => void this.#showPoint(page, point),
+      show: (place) => void this.#showPoint(place),
+      isSeen: (place, height) => this.#isSeen(place, height),
       leaveFields: () => container.focus({ preventScroll: true }),
     })
 
@@ -149,7 +152,12 @@ export class PdfView {
     container.addEventListener('scroll', () => layers.wait(), { passive: true, signal })
     // The engine would open a window of ours with the link's address.
     container.addEventListener('auxclick', (event) => event.preventDefault(), { signal })
-    const sizes = new ResizeObserver(() => this.#fit())
+    let height = container.clientHeight
+    const sizes = new ResizeObserver(() => {
+      this.#fit()
+      if (container.clientHeight < height) void this.search.showAgain(height)
+      height = container.clientHeight
+    })
     sizes.observe(container)
     signal.addEventListener('abort', () => sizes.disconnect())
     this.#sizes = new PageSizes(document, this.#viewer)
@@ -307,13 +315,20 @@ export class PdfView {
     if (this.#container.scrollTop === scrollTop) go()
   }
 
-  async #showPoint(
-    page: number,
-    { left, top }: { readonly left: number; readonly top: number },
-  ): Promise<void> {
+  /** With the line that begins there, and not under the bar of the search. */
+  #isSeen({ page, left, top }: PdfPoint, height = this.#container.clientHeight): boolean {
+    const { div, viewport }: PDFPageView = this.#viewer.getPageView(page)
+    const [x = 0, y = 0] = viewport.convertToViewportPoint(left, top)
+    const [seen, drawn] = [this.#container.getBoundingClientRect(), div.getBoundingClientRect()]
+    const [across, down] = [drawn.left + x - seen.left, drawn.top + y - seen.top]
+    return across > 0 && across < seen.width && down > 0 && down < height - 2 * coveredByBar
+  }
+
+  async #showPoint(place: PdfPoint): Promise<void> {
+    const { page, left, top } = place
     // Another size than the first page's would move the point out of sight again.
     await Promise.all([this.#sizes.learn(page - 1), this.#sizes.learn(page)])
-    if (this.#ending.signal.aborted) return
+    if (this.#ending.signal.aborted || this.#isSeen(place)) return
     this.#viewer.scrollPageIntoView({
       pageNumber: page + 1,
       destArray: [null, { name: 'XYZ' }, left, top, null],

@@ -1,4 +1,5 @@
 import { atom, type Getter } from 'jotai'
+import type { SearchStart } from '../../../../protocol/page_views.ts'
 import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
 import { FeatureDoor } from '../../../platform/feature_door.ts'
 import type { InternalPageTarget } from '../../tabs/internal_pages.ts'
@@ -57,7 +58,9 @@ export interface SearchedContent {
   readonly key: string
   /** Somebody is about to search. */
   prepare?(): Promise<void>
-  search(query: string): Promise<void>
+  /** What the person has marked there and may look for, as it is when this is called. */
+  selectedWords(): Promise<string>
+  search(query: string, start: SearchStart): Promise<void>
   step(forward: boolean): Promise<void>
   /** Takes the marks away. */
   clear(): Promise<void>

@@ -36,7 +36,8 @@ function operations(
       async prepare() {
         if (await readFramedDocuments(page)) await browserPageFindService.searchAgain()
       },
-      search: (query) => page.findAll(query, { coveredBelow: coveredByBar }),
+      selectedWords: () => page.selectedWords(),
+      search: (query, start) => page.findAll(query, { coveredBelow: coveredByBar, start }),
       step: (forward) => page.findNext(forward),
       clear: () => page.clearMatches(),
       finish: () => page.finishFind(),

@@ -4,6 +4,7 @@ import { SearchedText } from '../../../../protocol/searched_text.ts'
 import { GlassSearchField } from '../../../design/controls/GlassSearchField.tsx'
 import { useDismissEnclosingSheet } from '../../../design/overlays/sheet_scope.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
+import { noteSearch } from '../../find/latest_searches.ts'
 import styles from './ArticleSearchSheet.module.css'
 import { ReaderEntryList } from './ReaderContentsPanel.tsx'
 import type { ReaderBlock } from './reader_document.ts'
@@ -23,6 +24,10 @@ export function ArticleSearchSheet({ session }: { readonly session: ReaderSessio
   const input = useRef<HTMLInputElement>(null)
   // What was searched for last gives way to the next words.
   useLayoutEffect(() => input.current?.select(), [])
+  const search = (typed: string) => {
+    noteSearch(typed.trim(), { before: query.trim(), isPrivate: session.tab.isPrivate })
+    session.update({ query: typed })
+  }
   const { blocks } = session.article
   const matches = useMemo(() => (searched ? findInBlocks(blocks, searched) : []), [blocks, searched])
   return (
@@ -33,7 +38,7 @@ export function ArticleSearchSheet({ session }: { readonly session: ReaderSessio
         value={query}
         autoFocus
         inputKey="reader-search-input"
-        onChanged={(typed) => session.update({ query: typed })}
+        onChanged={search}
         onCancel={() => void dismiss()}
       />
       <div className={styles.matches} data-testid="reader-search-matches">

@@ -1,5 +1,8 @@
+import { wordsToFind } from '../../../../protocol/words_to_find.ts'
+import { markedText } from '../../../design/markdown/marked_text.ts'
 import { showGlassSheet } from '../../../design/overlays/GlassPopupSheet.tsx'
 import { currentTranslations } from '../../../l10n/l10n.ts'
+import { latestSearch } from '../../find/latest_searches.ts'
 import { ArticleSearchSheet } from './ArticleSearchSheet.tsx'
 import { ReaderContentsPanel } from './ReaderContentsPanel.tsx'
 import { ReadingSettingsSheet } from './ReadingSettingsSheet.tsx'
@@ -27,7 +30,10 @@ export function openReaderContents(session: ReaderSession): void {
   }))
 }
 
+/** It begins with what is selected, or else with what was searched for last, here or on a page. */
 export function openArticleSearch(session: ReaderSession): void {
+  const query = wordsToFind(markedText()) || latestSearch(session.tab.isPrivate)
+  if (query && !document.activeElement?.matches('input')) session.update({ query })
   const id = `search of ${session.tab.id}`
   void showGlassSheet(
     () => ({
