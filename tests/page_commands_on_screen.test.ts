@@ -160,6 +160,13 @@ test('a menu on a link opens it behind the page or copies it, and what the page 
   await told
   await browser.window.waitForFunction(() => !document.querySelector('[data-testid^="browser-link-context"]'))
   assert.equal(await browser.pasted(), site.url('/next'))
+
+  for (const [scheme, address] of Object.entries({ mailto: 'ann@site.test', tel: '+49 1' })) {
+    await page.$eval('a', (link, url) => link.setAttribute('href', url), `${scheme}:${address}?subject=Hi`)
+    await page.click('a', { button: 'right' })
+    await browser.press('browser-link-context-copy')
+    await eventually(() => browser.pasted(), address)
+  }
 })
 
 test('in a menu on a page, only the entry that the mouse or a key has come to is marked', async (t) => {
