@@ -1,5 +1,8 @@
 interface PdfPage {
-  /** Each below the other, in a fixed place. What isn't English stands in Chinese letters. */
+  /**
+   * Each below the other, in a fixed place. What isn't English stands in Chinese letters, or in Hebrew ones as they are
+   * printed, from the left.
+   */
   readonly lines: readonly string[]
   /** The same, in a second column. */
   readonly secondColumn?: readonly string[]
@@ -59,6 +62,9 @@ export function pdfFile(
   const chinese = add(
     `<< /Type /Font /Subtype /Type0 /BaseFont /STSong-Light /Encoding /UniGB-UTF16-H /DescendantFonts [${letters}] >>`,
   )
+  const hebrew = add(
+    `<< /Type /Font /Subtype /Type0 /BaseFont /STSong-Light /Encoding /Identity-H /ToUnicode /Identity-H /DescendantFonts [${letters}] >>`,
+  )
   // As programs do that write long documents: to reach a page, nobody has to read all before it.
   const branches = Array.from({ length: Math.ceil(pages.length / branchSize) }, () => add(''))
   const allFields: string[] = []
@@ -80,7 +86,8 @@ export function pdfFile(
     const write = (line: string, index: number, left: number) => {
       const isLatin = /^[ -~]*$/.test(line)
       const text = isLatin ? `(${line.replace(/[\\()]/g, '\\$&')})` : `<${utf16(line)}>`
-      return `BT /${isLatin ? 'L' : 'C'} 18 Tf 1 0 0 1 ${left} ${height - 72 - 24 * index} Tm ${text} Tj ET`
+      const font = isLatin ? 'L' : /\p{sc=Hebr}/u.test(line) ? 'H' : 'C'
+      return `BT /${font} 18 Tf 1 0 0 1 ${left} ${height - 72 - 24 * index} Tm ${text} Tj ET`
     }
     const drawn = [
       ...lines.map((line, index) => write(line, index, 72)),
@@ -100,7 +107,7 @@ export function pdfFile(
     const placed = fields.map((field, index) => add(fieldAt(field, height - 110 - 30 * index, add)))
     allFields.push(...placed)
     return add(`<< /Type /Page /Parent ${branches[Math.floor(index / branchSize)]} /MediaBox [0 0 ${width} ${height}] /Rotate ${isTurned ? 90 : 0} /Contents ${contents} /Annots [${links} ${placed.join(' ')}]
-      /Resources << /Font << /L ${latin} /C ${chinese} >> >> >>`)
+      /Resources << /Font << /L ${latin} /C ${chinese} /H ${hebrew} >> >> >>`)
   })
   const list = (headings: readonly PdfHeading[], parent: string): string => {
     const items = headings.map(() => add(''))

@@ -450,6 +450,38 @@ test('Chinese text is copied without the line ends of the paper, and what stands
   }
 })
 
+test('Hebrew is copied, found and selected as it is read, from the right', async (t) => {
+  const lines = ['הבה נגילה', 'הבה נגילה ונשמחה', 'עורו אחים בלב שמח']
+  const printed = lines.map((line) => [...line].reverse().join(''))
+  const site = await startTestSite(t, {
+    '/': (_, response) => sendPdf(response, pdfFile([{ lines: [...printed, 'English line'] }])),
+  })
+  const { window } = await sharedBrowser(t, { urls: [site.url('/')], size: wide })
+  await readingAt(window, 1)
+  await drawn(window)
+  const copies = async (text: string) => {
+    await window.evaluate(() => navigator.clipboard.writeText('nothing yet'))
+    await pressKey(window, 'Control+c')
+    await eventually(() => window.evaluate(() => navigator.clipboard.readText()), text)
+  }
+  await pressKey(window, 'Control+a')
+  await copies(`${lines.join('\n')}\nEnglish line\n`)
+  const [first, last] = [await middleOf(window, 'עורו'), await middleOf(window, 'שמח')]
+  const ends = [first.x + first.width + 5, last.x - 5] as const
+  for (const [from, to] of [ends, [ends[1], ends[0]]] as const) {
+    await window.evaluate(() => getSelection()?.empty())
+    await window.mouse.move(from, first.y + first.height / 2)
+    await window.mouse.down()
+    await window.mouse.move(to, first.y + first.height / 2, { steps: 4 })
+    await window.mouse.up()
+    await copies('עורו אחים בלב שמח')
+  }
+  await pressKey(window, 'Control+f')
+  await element(window, 'browser-page-find-input')
+  await window.keyboard.type('הבה נגילה')
+  await window.waitForSelector(`${key('browser-page-find-surface')} ::-p-text(1/2)`)
+})
+
 /** What is copied of the document that the page has in a frame: nothing until it can be read there. */
 async function copyFramed(window: Page, page: Page): Promise<string> {
   await page.click('iframe')

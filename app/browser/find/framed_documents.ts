@@ -3,7 +3,7 @@ import type { DocumentLayout, PrintedLine } from '../../../protocol/framed_docum
 import { pageViewCommands } from '../../../protocol/page_views.ts'
 import type { VexlanWebViewController } from '../../webview/page_view.ts'
 import { type OpenPdf, readInPdfBytes } from '../reader/pdf/open_pdf_file.ts'
-import { textOptions } from '../reader/pdf/page_texts.ts'
+import { textContentOf } from '../reader/pdf/page_texts.ts'
 
 const pixelsPerPoint = 96 / 72
 const reading = new WeakSet<VexlanWebViewController>()
@@ -43,12 +43,11 @@ async function linesOf(
   const page = await document.getPage(number + 1)
   const rotation = page.rotate + layoutOptions.defaultPageOrientation * 90
   const viewport = page.getViewport({ scale: pixelsPerPoint, rotation })
-  const { items } = await page.getTextContent(textOptions)
+  const { items } = await textContentOf(page)
   const lines: PrintedLine[] = []
   let pieces: PrintedLine['pieces'][number][] = []
   let angle = 0
   for (const item of items) {
-    if (!('str' in item)) continue
     const placed = library.Util.transform(viewport.transform, item.transform) as number[]
     const [a = 0, b = 0, c = 0, d = 0, left = 0, top = 0] = placed
     if (pieces.length === 0) {

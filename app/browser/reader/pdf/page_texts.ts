@@ -1,8 +1,9 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
-import type { TextItem } from 'pdfjs-dist/types/src/display/api'
+import type { TextContent, TextItem } from 'pdfjs-dist/types/src/display/api'
 import { plainSigns } from '../../../../protocol/plain_signs.ts'
 import { SearchedText } from '../../../../protocol/searched_text.ts'
 import type { OpenPdf } from './open_pdf_file.ts'
+import { inReadingOrder } from './reading_order.ts'
 import { linesRunningOn } from './run_on_lines.ts'
 
 /** One piece as the document has it: a word, a line, or only a letter. */
@@ -16,6 +17,8 @@ export interface TextPiece {
   /** None where it stands upright on its side. */
   readonly width: number
 }
+
+export type PageContent = Omit<TextContent, 'items'> & { readonly items: readonly TextItem[] }
 
 export interface PageText {
   /** To be read: some letters of print stand for two. */
@@ -34,7 +37,13 @@ export interface PageText {
  * For the text layer too, so that both have the same pieces. What the document marks as belonging together would be an
  * element around them, and however many of those around each other.
  */
-export const textOptions = { includeMarkedContent: false, disableNormalization: true } as const
+export async function textContentOf(page: PDFPageProxy): Promise<PageContent> {
+  const content = await page.getTextContent({ includeMarkedContent: false, disableNormalization: true })
+  return { ...content, items: inReadingOrder(content.items as TextItem[]) }
+}
+
+/** As a letter looks between others, which no keyboard writes. */
+const joinedArabic = /[\ufe80-\ufefc]/g
 
 const nothing: PageText = {
   text: '',
@@ -82,19 +91,20 @@ export class PageTexts {
 
   /** Some letters of print stand for two, and some only look like the right ones. */
   toRead(printed: string): string {
-    return plainSigns(this.#pdf.library.normalizeUnicode(printed)).replaceAll('\0', '')
+    return plainSigns(this.#pdf.library.normalizeUnicode(printed))
+      .replace(joinedArabic, (letter) => letter.normalize('NFKC'))
+      .replaceAll('\0', '')
   }
 }
 
 async function readPage(page: PDFPageProxy, toRead: (printed: string) => string): Promise<PageText> {
-  const { items } = await page.getTextContent(textOptions)
+  const { items } = await textContentOf(page)
   const pieces: TextPiece[] = []
   const heights: number[] = []
   const lines: TextItem[][] = [[]]
   const ends: number[] = []
   let text = ''
   for (const item of items) {
-    if (!('str' in item)) continue
     lines.at(-1)?.push(item)
     const [, slope = 0, , , left = 0, bottom = 0] = item.transform as number[]
     const width = slope === 0 ? item.width : 0

@@ -2,7 +2,7 @@ import type { PageViewport } from 'pdfjs-dist'
 import type { PDFPageView, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs'
 import { plainSigns } from '../../../../protocol/plain_signs.ts'
 import { markBesideWords } from './mark_beside_words.ts'
-import { textOptions } from './page_texts.ts'
+import { type PageContent, textContentOf } from './page_texts.ts'
 import type { PdfLibrary } from './pdf_library.ts'
 
 interface TextLayer {
@@ -25,11 +25,25 @@ interface TextLayersOptions {
 }
 
 const restMs = 100
+const batchSize = 100
 const [notDrawn, finished] = [0, 3]
 
 export function isInSight({ container }: PDFViewer, { div }: PDFPageView): boolean {
   const [view, page] = [container.getBoundingClientRect(), div.getBoundingClientRect()]
   return page.bottom > view.top && page.top < view.bottom
+}
+
+/** Laid out in one go, a page of many words would hold up the window. */
+function inBatches({ items, ...more }: PageContent): ReadableStream {
+  let from = 0
+  return new ReadableStream({
+    async pull(stream) {
+      await scheduler.postTask(() => {})
+      stream.enqueue({ ...more, items: items.slice(from, from + batchSize) })
+      from += batchSize
+      if (from >= items.length) stream.close()
+    },
+  })
 }
 
 /**
@@ -102,8 +116,10 @@ export class TextLayers {
     if (!pdfPage || id === null) return
     const { library, signal } = this.#options
     let pieces: HTMLElement[] = []
+    const content = await textContentOf(pdfPage).catch(() => undefined)
+    if (!content || signal.aborted) return
     const builder = new library.TextLayerBuilder({
-      pdfPage,
+      pdfPage: { streamTextContent: () => inBatches(content) } as never,
       abortSignal: signal,
       highlighter: {
         setTextMapping: (elements: HTMLElement[]) => {
@@ -134,7 +150,7 @@ export class TextLayers {
         })
       },
     })
-    await builder.render({ viewport, textContentParams: textOptions } as never).catch(() => {})
+    await builder.render({ viewport } as never).catch(() => {})
     if (!builder.div.isConnected) builder.cancel()
   }
 }

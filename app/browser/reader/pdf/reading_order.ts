@@ -1,0 +1,185 @@
+import type { TextItem } from 'pdfjs-dist/types/src/display/api'
+
+type Direction = 'ltr' | 'rtl'
+type Line = readonly TextItem[]
+
+/** Hebrew, Arabic and their relatives, with the marks that stand at their letters. */
+const fromRight = /[[\p{L}\p{Mn}]&&[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]]/v
+const fromLeft = /[\p{L}--[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]]/v
+const onlyMarks = /^\p{Mn}+$/u
+const number = String.raw`[#%°\p{Sc}]*\p{Nd}+(?:[.,:\/+\-]\p{Nd}+)*[#%°\p{Sc}]*`
+const wholeNumber = new RegExp(`^${number}$`, 'v')
+const numberOrSign = new RegExp(`${number}|.`, 'gsv')
+/** Joins a foreign word to what is read before it, and is drawn in one go with the word. */
+const joining = /[\s\-–—("'“”„]/
+const mirrored = new Map(
+  ['()', '[]', '{}', '«»', '‹›'].flatMap(([open = '', close = '']) => [
+    [open, close],
+    [close, open],
+  ]),
+)
+/** Parts of the size of the letters. */
+const [leastGap, leastBlank, widestBlank, sameEdge] = [0.15, 0.02, 0.7, 0.5]
+const linesAround = 3
+
+/**
+ * The library finds the words of a line as they stand on the paper, from the left. Lines with Hebrew or Arabic are put
+ * into the order in which they are read; all others stay as they are.
+ */
+export function inReadingOrder(items: Line): Line {
+  if (!items.some(({ str }) => fromRight.test(str))) return items
+  const lines: TextItem[][] = [[]]
+  for (const item of items) {
+    lines.at(-1)?.push(item)
+    if (item.hasEOL) lines.push([])
+  }
+  const edges = lines.map(edgesOf)
+  return lines.flatMap((line, at) => {
+    if (!line.some(({ str }) => fromRight.test(str))) return line
+    const around = edges.slice(Math.max(at - linesAround, 0), at + linesAround + 1)
+    const read = asRead(asPrinted(line), directionOf(line, edges[at], around))
+    const end = line.at(-1)
+    return end?.hasEOL ? [...read, { ...end, str: '', width: 0 }] : read
+  })
+}
+
+/** Along the line, which may lie on its side. */
+function startOf({ transform }: TextItem): number {
+  const [a = 0, b = 0, , , left = 0, bottom = 0] = transform as number[]
+  return (a * left + b * bottom) / Math.hypot(a, b)
+}
+
+function endOf(item: TextItem): number {
+  return startOf(item) + item.width
+}
+
+function sizeOf({ transform }: TextItem): number {
+  const [, , c = 0, d = 0] = transform as number[]
+  return Math.hypot(c, d)
+}
+
+/** Some letters of a piece, which are taken for equally wide. */
+function partOf(item: TextItem, from: number, to: number): TextItem {
+  const letter = item.width / item.str.length
+  return { ...movedBy(item, from * letter), str: item.str.slice(from, to), width: (to - from) * letter }
+}
+
+function movedBy(item: TextItem, distance: number): TextItem {
+  const [a = 0, b = 0, c, d, left = 0, bottom = 0] = item.transform as number[]
+  const step = distance / Math.hypot(a, b)
+  return { ...item, transform: [a, b, c, d, left + a * step, bottom + b * step] }
+}
+
+/** From the left, whatever was drawn first, with a blank between cells of a table. */
+function asPrinted(line: Line): Line {
+  const drawn: TextItem[][] = []
+  for (const item of line) {
+    // After a mark the library finds blanks that have no width.
+    if (item.str.trim() === '' && item.width <= leastBlank * sizeOf(item)) continue
+    const before = drawn.at(-1)?.at(-1)
+    // A mark is drawn before its letter, and need not stand before it.
+    const slack = before && onlyMarks.test(before.str) ? sizeOf(item) / 2 : 0
+    if (!before || startOf(item) < startOf(before) - slack) drawn.push([])
+    drawn.at(-1)?.push({ ...item, hasEOL: false })
+  }
+  drawn.sort(([one], [other]) => startOf(one as TextItem) - startOf(other as TextItem))
+  return drawn.flatMap((words, at) => {
+    const [last, next] = [words.at(-1) as TextItem, drawn[at + 1]?.[0]]
+    const width = next ? startOf(next) - endOf(last) : 0
+    if (width <= leastGap * sizeOf(last)) return words
+    return [...words, { ...movedBy(last, last.width), str: ' ', dir: 'ltr', width }]
+  })
+}
+
+interface Edges {
+  readonly left: number
+  readonly right: number
+  readonly size: number
+}
+
+function edgesOf(line: Line): Edges | undefined {
+  const words = line.filter(({ str }) => str.trim() !== '')
+  const [first] = words
+  if (!first) return undefined
+  const left = words.reduce((least, word) => Math.min(least, startOf(word)), Number.POSITIVE_INFINITY)
+  const right = words.reduce((most, word) => Math.max(most, endOf(word)), Number.NEGATIVE_INFINITY)
+  return { left, right, size: sizeOf(first) }
+}
+
+/** Lines begin below each other. Where that doesn't tell, most letters do. */
+function directionOf(line: Line, own: Edges | undefined, edges: readonly (Edges | undefined)[]): Direction {
+  const text = line.map(({ str }) => str).join('')
+  const sharing = (side: 'left' | 'right') =>
+    edges.filter((each) => own && each && Math.abs(each[side] - own[side]) < sameEdge * own.size).length
+  const letters = (which: RegExp) => text.match(new RegExp(which, 'gv'))?.length ?? 0
+  const begins = sharing('right') - sharing('left')
+  const more = Math.abs(begins) > 1 ? begins : letters(fromRight) - letters(fromLeft)
+  return more >= 0 ? 'rtl' : 'ltr'
+}
+
+function asRead(printed: Line, direction: Direction): Line {
+  const words = direction === 'rtl' ? printed.flatMap(apart).reduce(withSigns, []) : printed
+  const runs: { readonly direction: Direction; readonly words: TextItem[] }[] = []
+  const directions = directionsOf(words, direction)
+  for (const [at, word] of words.entries()) {
+    const own = directions[at] as Direction
+    if (runs.at(-1)?.direction === own) runs.at(-1)?.words.push(word)
+    else runs.push({ direction: own, words: [word] })
+  }
+  if (direction === 'rtl') runs.reverse()
+  return runs.flatMap((run) => (run.direction === 'ltr' ? run.words : run.words.reverse().map(turned)))
+}
+
+function apart(item: TextItem): Line {
+  const { str } = item
+  if (fromRight.test(str) || !fromLeft.test(str) || /\(.*\)/s.test(str)) return [item]
+  const from = str.search(/[\p{L}\p{M}\p{Nd}\p{Sc}]/u)
+  const to = str.split('').findLastIndex((sign) => !joining.test(sign)) + 1
+  return [partOf(item, 0, from), partOf(item, from, to), partOf(item, to, str.length)].filter(
+    (part) => part.str,
+  )
+}
+
+/** A sign of money may come from another font than its number. */
+function withSigns(words: TextItem[], word: TextItem): TextItem[] {
+  const before = words.at(-1)
+  if (before && wholeNumber.test(before.str + word.str))
+    words[words.length - 1] = { ...before, str: before.str + word.str, width: before.width + word.width }
+  else words.push(word)
+  return words
+}
+
+/** A number belongs to the foreign word before it, and what has no direction to the words around it. */
+function directionsOf(words: Line, direction: Direction): readonly Direction[] {
+  const known: (Direction | undefined)[] = []
+  let last: { readonly end: number; readonly direction: Direction } | undefined
+  for (const [at, word] of words.entries()) {
+    const { str, dir } = word
+    const isFar = last && startOf(word) - last.end > widestBlank * sizeOf(word)
+    // The number of an item in a list: its full stop stands on the left.
+    const isItem = /^[.)]$/.test(words[at - 1]?.str ?? '')
+    let own: Direction | undefined
+    if (fromRight.test(str)) own = dir as Direction
+    else if (fromLeft.test(str)) own = 'ltr'
+    else if (direction === 'rtl' && /^[\p{Nd}\p{Sc}]/u.test(str))
+      own = isFar || isItem ? 'rtl' : last?.direction
+    known.push(own)
+    if (own) last = { end: endOf(word), direction: own }
+  }
+  const nearest = (all: readonly (Direction | undefined)[]) => {
+    let near = direction
+    return all.map((own) => {
+      near = own ?? near
+      return near
+    })
+  }
+  const after = nearest(known.toReversed()).reverse()
+  return nearest(known).map((before, at) => (before === after[at] ? before : direction))
+}
+
+/** The library has turned words by themselves, but neither what stands between them nor brackets. */
+function turned(word: TextItem): TextItem {
+  const signs = word.str.match(numberOrSign)?.map((sign) => mirrored.get(sign) ?? sign) ?? []
+  const str = (/\p{L}/u.test(word.str) ? signs : signs.reverse()).join('')
+  return str === word.str ? word : { ...word, str, dir: 'rtl' }
+}
