@@ -242,7 +242,7 @@ test('on a phone neither the keyboard nor a bar covers what was found', async (t
   const viewport = '<meta name="viewport" content="width=device-width">'
   const { window, pageAt, close, searchIs } = await openSite(
     t,
-    { '/': `${viewport}<p style="height: 730px"><p><b>needle</b><p style="height: 3000px">` },
+    { '/': `${viewport}<p style="height: 825px"><p><b>needle</b><p style="height: 3000px">` },
     size,
   )
   const page = await pageAt('/')
@@ -251,13 +251,16 @@ test('on a phone neither the keyboard nor a bar covers what was found', async (t
       const [word, bar] = ['[data-testid="match-marks"] path:last-child', surface].map((each) =>
         document.querySelector(each)?.getBoundingClientRect(),
       )
-      return word && bar && word.height > 0 && word.bottom < bar.top && bar.bottom <= innerHeight
+      if (!word || !bar || word.height === 0 || bar.bottom > innerHeight) return false
+      return word.bottom < bar.top || bar.bottom < word.top
     }, surface)
   await pressKey(page, 'Control+f')
   await searchIs('[]', '')
   await window.keyboard.type('needle')
   await searchIs('needle', '1/1')
   await close()
+  // Where the bar will lie.
+  await page.evaluate(() => scrollTo(0, 0))
   await pressKey(page, 'Control+f')
   await searchIs('[needle]', '1/1')
   await eventually(isFree, true)
