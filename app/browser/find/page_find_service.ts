@@ -204,7 +204,7 @@ function isTypedFor(tabId: string): boolean {
 
 addTabPageService((tab) => {
   const forget = () => update(tab.id, undefined)
-  const forgetWords = () => usedWords.delete(tab.id)
+  const forgetWords = () => void usedWords.delete(tab.id)
   tab.lifetime.addEventListener('abort', forget, { once: true })
   tab.lifetime.addEventListener('abort', forgetWords, { once: true })
   return {
