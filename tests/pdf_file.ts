@@ -1,7 +1,7 @@
 interface PdfPage {
   /**
    * Each below the other, in a fixed place. What isn't English stands in Chinese letters, or in Hebrew ones as they are
-   * printed, from the left.
+   * printed, from the left, up to the right edge.
    */
   readonly lines: readonly string[]
   /** The same, in a second column. */
@@ -86,8 +86,10 @@ export function pdfFile(
     const write = (line: string, index: number, left: number) => {
       const isLatin = /^[ -~]*$/.test(line)
       const text = isLatin ? `(${line.replace(/[\\()]/g, '\\$&')})` : `<${utf16(line)}>`
-      const font = isLatin ? 'L' : /\p{sc=Hebr}/u.test(line) ? 'H' : 'C'
-      return `BT /${font} 18 Tf 1 0 0 1 ${left} ${height - 72 - 24 * index} Tm ${text} Tj ET`
+      const isHebrew = /\p{sc=Hebr}/u.test(line)
+      const font = isLatin ? 'L' : isHebrew ? 'H' : 'C'
+      const start = isHebrew ? width - left - 18 * line.length : left
+      return `BT /${font} 18 Tf 1 0 0 1 ${start} ${height - 72 - 24 * index} Tm ${text} Tj ET`
     }
     const drawn = [
       ...lines.map((line, index) => write(line, index, 72)),

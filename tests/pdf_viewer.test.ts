@@ -451,7 +451,7 @@ test('Chinese text is copied without the line ends of the paper, and what stands
 })
 
 test('Hebrew is copied, found and selected as it is read, from the right', async (t) => {
-  const lines = ['הבה נגילה', 'הבה נגילה ונשמחה', 'עורו אחים בלב שמח']
+  const lines = ['הבה נגילה', 'הבה נגילה ונשמחה', '1 עורו אחים בלב שמח 4']
   const printed = lines.map((line) => [...line].reverse().join(''))
   const site = await startTestSite(t, {
     '/': (_, response) => sendPdf(response, pdfFile([{ lines: [...printed, 'English line'] }])),
@@ -466,7 +466,7 @@ test('Hebrew is copied, found and selected as it is read, from the right', async
   }
   await pressKey(window, 'Control+a')
   await copies(`${lines.join('\n')}\nEnglish line\n`)
-  const [first, last] = [await middleOf(window, 'עורו'), await middleOf(window, 'שמח')]
+  const [first, last] = [await middleOf(window, '1'), await middleOf(window, '4')]
   const ends = [first.x + first.width + 5, last.x - 5] as const
   for (const [from, to] of [ends, [ends[1], ends[0]]] as const) {
     await window.evaluate(() => getSelection()?.empty())
@@ -474,7 +474,7 @@ test('Hebrew is copied, found and selected as it is read, from the right', async
     await window.mouse.down()
     await window.mouse.move(to, first.y + first.height / 2, { steps: 4 })
     await window.mouse.up()
-    await copies('עורו אחים בלב שמח')
+    await copies('1 עורו אחים בלב שמח 4')
   }
   await pressKey(window, 'Control+f')
   await element(window, 'browser-page-find-input')

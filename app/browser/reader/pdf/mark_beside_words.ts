@@ -107,7 +107,19 @@ function placeNear(layer: HTMLElement, { clientX: x, clientY: y }: Point, last?:
   if (!nearest) return undefined
   const line = column.filter(({ box }) => above(box, middle(nearest)) < 0 || above(nearest, middle(box)) < 0)
   const text = least(line, ({ box }) => beside(box, x))?.text
-  return text && { text, offset: offsetNear(text, x, y) }
+  return endOfMixedLine(line, x) ?? (text && { text, offset: offsetNear(text, x, y) })
+}
+
+/** Beside a line with Hebrew or Arabic: what stands outermost may be read towards its middle, and would be left out. */
+function endOfMixedLine(line: readonly Piece[], x: number) {
+  const [first, last] = [line[0], line.at(-1)]
+  const isFromRight = ({ text }: Piece) => text.parentElement?.dir === 'rtl'
+  const box = boxOf(line)
+  if (!first || !last || !line.some(isFromRight) || beside(box, x) === 0) return undefined
+  const beginsRight = first === last ? isFromRight(first) : first.box.left > last.box.left
+  return x > box.right === beginsRight
+    ? { text: first.text, offset: 0 }
+    : { text: last.text, offset: last.text.length }
 }
 
 /** What is read on the way down, until it goes up again: also a page's head and foot. */
