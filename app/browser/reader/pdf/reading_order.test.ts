@@ -45,6 +45,12 @@ test('a line with Hebrew or Arabic is read as its document has it', () => {
   }
 })
 
+test('some programs draw from the right, letter by letter', () => {
+  const drawn = printed(')|ם|ל|ו|ע|(| |ם|ֹ|ו|ל|ש').reverse()
+  const items = inReadingOrder(drawn.map((item) => ({ ...item, hasEOL: false })))
+  assert.equal(items.map(({ str }) => str).join(''), 'שלוֹם (עולם)')
+})
+
 test('lines from the left stay as they are, also beside others', () => {
   const english = printed('2.| |Second|←First (of two)')
   assert.equal(inReadingOrder(english), english)

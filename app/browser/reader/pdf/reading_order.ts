@@ -6,8 +6,7 @@ type Line = readonly TextItem[]
 /** Hebrew, Arabic and their relatives, with the marks that stand at their letters. */
 const fromRight = /[[\p{L}\p{Mn}]&&[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]]/v
 const fromLeft = /[\p{L}--[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]]/v
-const onlyMarks = /^\p{Mn}+$/u
-const number = String.raw`[#%°\p{Sc}]*\p{Nd}+(?:[.,:\/+\-]\p{Nd}+)*[#%°\p{Sc}]*`
+const number = String.raw`[#%°\p{Sc}]{0,3}\p{Nd}+(?:[.,:\/+\-]\p{Nd}+)*[#%°\p{Sc}]{0,3}`
 const wholeNumber = new RegExp(`^${number}$`, 'v')
 const numberOrSign = new RegExp(`${number}|.`, 'gsv')
 /** Joins a foreign word to what is read before it, and is drawn in one go with the word. */
@@ -19,7 +18,7 @@ const mirrored = new Map(
   ]),
 )
 /** Parts of the size of the letters. */
-const [leastGap, leastBlank, widestBlank, sameEdge] = [0.15, 0.02, 0.7, 0.5]
+const [leastBlank, widestBlank, sameEdge] = [0.12, 0.7, 0.5]
 const linesAround = 3
 
 /**
@@ -37,7 +36,8 @@ export function inReadingOrder(items: Line): Line {
   return lines.flatMap((line, at) => {
     if (!line.some(({ str }) => fromRight.test(str))) return line
     const around = edges.slice(Math.max(at - linesAround, 0), at + linesAround + 1)
-    const read = asRead(asPrinted(line), directionOf(line, edges[at], around))
+    const isAsRead = isDrawnAsRead(line)
+    const read = asRead(asPrinted(line, isAsRead), directionOf(line, edges[at], around), !isAsRead)
     const end = line.at(-1)
     return end?.hasEOL ? [...read, { ...end, str: '', width: 0 }] : read
   })
@@ -70,25 +70,43 @@ function movedBy(item: TextItem, distance: number): TextItem {
   return { ...item, transform: [a, b, c, d, left + a * step, bottom + b * step] }
 }
 
-/** From the left, whatever was drawn first, with a blank between cells of a table. */
-function asPrinted(line: Line): Line {
-  const drawn: TextItem[][] = []
-  for (const item of line) {
-    // After a mark the library finds blanks that have no width.
-    if (item.str.trim() === '' && item.width <= leastBlank * sizeOf(item)) continue
-    const before = drawn.at(-1)?.at(-1)
-    // A mark is drawn before its letter, and need not stand before it.
-    const slack = before && onlyMarks.test(before.str) ? sizeOf(item) / 2 : 0
-    if (!before || startOf(item) < startOf(before) - slack) drawn.push([])
-    drawn.at(-1)?.push({ ...item, hasEOL: false })
+/**
+ * From the left, whatever was drawn first. Blanks are put where there is room: those that the library finds stand between
+ * what was drawn one after the other.
+ */
+function asPrinted(line: Line, isDrawnAsRead: boolean): Line {
+  const letters: TextItem[][] = []
+  let marks: TextItem[] = []
+  for (const printed of line) {
+    const item = { ...printed, hasEOL: false }
+    const { str } = item
+    if (str.trim() === '') continue
+    if (!fromRight.test(str) || /\p{L}/u.test(str)) {
+      letters.push([...marks, item])
+      marks = []
+    } else if (isDrawnAsRead) letters.at(-1)?.unshift(item)
+    else marks.push(item)
   }
-  drawn.sort(([one], [other]) => startOf(one as TextItem) - startOf(other as TextItem))
-  return drawn.flatMap((words, at) => {
-    const [last, next] = [words.at(-1) as TextItem, drawn[at + 1]?.[0]]
-    const width = next ? startOf(next) - endOf(last) : 0
-    if (width <= leastGap * sizeOf(last)) return words
-    return [...words, { ...movedBy(last, last.width), str: ' ', dir: 'ltr', width }]
+  letters.push(marks)
+  const placed = letters.flatMap((each) => {
+    const letter = each.at(-1)
+    return letter ? [{ each, start: startOf(letter), end: endOf(letter), size: sizeOf(letter) }] : []
   })
+  placed.sort((one, other) => one.start - other.start)
+  return placed.flatMap(({ each, start, size }, at) => {
+    const before = placed[at - 1]
+    const width = before ? start - before.end : 0
+    if (!before || width <= leastBlank * size) return each
+    const [last] = before.each.slice(-1) as [TextItem]
+    return [{ ...movedBy(last, last.width), str: ' ', dir: 'ltr', width }, ...each]
+  })
+}
+
+/** Some programs draw such words letter by letter from the right, and give brackets as they are read. */
+function isDrawnAsRead(line: Line): boolean {
+  const starts = line.filter(({ str }) => fromRight.test(str) && /^\p{L}\p{M}*$/u.test(str)).map(startOf)
+  const back = starts.filter((start, at) => start < (starts[at - 1] ?? start)).length
+  return back > starts.length / 2
 }
 
 interface Edges {
@@ -117,7 +135,7 @@ function directionOf(line: Line, own: Edges | undefined, edges: readonly (Edges 
   return more >= 0 ? 'rtl' : 'ltr'
 }
 
-function asRead(printed: Line, direction: Direction): Line {
+function asRead(printed: Line, direction: Direction, isMirrored: boolean): Line {
   const words = direction === 'rtl' ? printed.flatMap(apart).reduce(withSigns, []) : printed
   const runs: { readonly direction: Direction; readonly words: TextItem[] }[] = []
   const directions = directionsOf(words, direction)
@@ -127,12 +145,15 @@ function asRead(printed: Line, direction: Direction): Line {
     else runs.push({ direction: own, words: [word] })
   }
   if (direction === 'rtl') runs.reverse()
-  return runs.flatMap((run) => (run.direction === 'ltr' ? run.words : run.words.reverse().map(turned)))
+  return runs.flatMap((run) =>
+    run.direction === 'ltr' ? run.words : run.words.reverse().map((word) => turned(word, isMirrored)),
+  )
 }
 
+/** With what stands beside its letters by itself: that is read from the right. */
 function apart(item: TextItem): Line {
   const { str } = item
-  if (fromRight.test(str) || !fromLeft.test(str) || /\(.*\)/s.test(str)) return [item]
+  if (fromRight.test(str) || !fromLeft.test(str) || (str.includes('(') && str.includes(')'))) return [item]
   const from = str.search(/[\p{L}\p{M}\p{Nd}\p{Sc}]/u)
   const to = str.split('').findLastIndex((sign) => !joining.test(sign)) + 1
   return [partOf(item, 0, from), partOf(item, from, to), partOf(item, to, str.length)].filter(
@@ -178,8 +199,8 @@ function directionsOf(words: Line, direction: Direction): readonly Direction[] {
 }
 
 /** The library has turned words by themselves, but neither what stands between them nor brackets. */
-function turned(word: TextItem): TextItem {
-  const signs = word.str.match(numberOrSign)?.map((sign) => mirrored.get(sign) ?? sign) ?? []
+function turned(word: TextItem, isMirrored: boolean): TextItem {
+  const signs = word.str.match(numberOrSign)?.map((sign) => (isMirrored && mirrored.get(sign)) || sign) ?? []
   const str = (/\p{L}/u.test(word.str) ? signs : signs.reverse()).join('')
   return str === word.str ? word : { ...word, str, dir: 'rtl' }
 }
