@@ -87,7 +87,11 @@ test('a search goes on where it was closed, in every tab, and a private one stay
   await pressKey(second, 'Control+f')
   await searchIs('[needle]', '1/3')
   // Whoever opens it may want something else, from where they are.
-  assert.equal(await second.evaluate(() => scrollY), 0)
+  await close()
+  await eventually(() => second.evaluate(() => document.hasFocus()), true)
+  assert.deepEqual(await second.evaluate(() => [scrollY, String(getSelection())]), [0, ''])
+  await pressKey(second, 'Control+f')
+  await searchIs('[needle]', '1/3')
   await window.keyboard.press('Enter')
   await second.waitForFunction(() => scrollY > 0)
   await searchIs('[needle]', '1/3')

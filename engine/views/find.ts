@@ -73,7 +73,7 @@ export class ViewFind {
     const wanted = this.#wanted
     if (!wanted || search !== this.#lastSearch) return
     const before = this.#activeFrame()
-    const isWaiting = this.#isToBeShown && this.#places?.active.length === 0
+    const isWaiting = this.#isOutOfSight
     const frameIds = this.#view.frames.ids()
     const found = await Promise.all(frameIds.map((frameId) => this.#findIn(frameId, wanted, 'findAgain')))
     if (search !== this.#lastSearch) return
@@ -86,6 +86,11 @@ export class ViewFind {
     const now = this.#activeFrame()
     if (before && before.frameId !== now?.frameId) await this.#ask(before.frameId, 'showMatch', null)
     await this.#showActive()
+  }
+
+  /** Nobody has come to the match yet. */
+  get #isOutOfSight(): boolean {
+    return this.#isToBeShown && this.#places?.active.length === 0
   }
 
   /** Of a frame's active match, among those of all frames. */
@@ -113,7 +118,7 @@ export class ViewFind {
     // Whoever types fast is done before anything is found.
     if (this.#searching) await inTime(answersWithinMs, this.#searching)
     if (!this.#places || search !== this.#lastSearch) return
-    const active = this.#activeFrame()
+    const active = this.#isOutOfSight ? undefined : this.#activeFrame()
     this.#end()
     const ended = this.#lastSearch
     const isUsed = (frameId: string) => inTime(answersWithinMs, this.#ask(frameId, 'isUsedSinceFound', null))

@@ -65,7 +65,7 @@ const searched = () => store.get(presentationProvider).find
 const answersWithinMs = 500
 /** Anything that the person does with the search ends what it has begun with. */
 let latestAct = 0
-/** More text of the page may come when nothing has moved yet. */
+/** When more of the page comes, it is searched in the same way. */
 let latestStart: SearchStart = 'new'
 /** Whoever presses Enter at once means what the field is about to hold. */
 let opening: Promise<void> | undefined
@@ -218,7 +218,7 @@ addTabPageService((tab) => {
     },
     onLoadStop() {
       const { query } = store.get(browserPageFindProvider)
-      if (query && isTypedFor(tab.id)) void searched()?.search(query, 'new')
+      if (query && isTypedFor(tab.id)) void searched()?.search(query, latestStart)
     },
     onFindResultReceived({ activeMatch }, activeMatchIndex, matchCount) {
       const isKnown = matchCount > 0 || (matchCount === 0 && !isReadingDocuments(tab.page))

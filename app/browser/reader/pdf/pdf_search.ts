@@ -165,9 +165,8 @@ export class PdfSearch implements Omit<SearchedContent, 'key'> {
   async step(forward: boolean): Promise<void> {
     const count = this.#matches.length
     if (count === 0) return
-    const place = this.#isToBeShown && forward ? await this.#findActive() : undefined
+    const isWaiting = await this.#isOutOfSight()
     this.#isToBeShown = false
-    const isWaiting = place !== undefined && !this.#options.isSeen(place)
     this.#active = (this.#active + (forward ? Number(!isWaiting) : -1) + count) % count
     this.#tell()
     await this.#showActive()
@@ -183,7 +182,9 @@ export class PdfSearch implements Omit<SearchedContent, 'key'> {
 
   async finish(): Promise<void> {
     const match = this.#matches[this.#active]
+    const isOutOfSight = this.#isOutOfSight()
     void this.clear()
+    if (await isOutOfSight) return
     // Whoever fills in a form meanwhile goes on there.
     if (!match || document.activeElement?.closest('.annotationLayer')) return
     this.#options.leaveFields()
@@ -240,6 +241,12 @@ export class PdfSearch implements Omit<SearchedContent, 'key'> {
     this.mark()
     const place = await this.#findActive()
     if (place) this.#options.show(place)
+  }
+
+  /** Nobody has come to the match yet. */
+  async #isOutOfSight(): Promise<boolean> {
+    const place = this.#isToBeShown ? await this.#findActive() : undefined
+    return place !== undefined && !this.#options.isSeen(place)
   }
 
   async #findActive(): Promise<PdfPoint | undefined> {
