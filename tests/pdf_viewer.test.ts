@@ -476,6 +476,12 @@ test('Hebrew is copied, found and selected as it is read, from the right', async
     await window.mouse.up()
     await copies('1 עורו אחים בלב שמח 4')
   }
+  const word = await middleOf(window, 'ונשמחה')
+  await window.mouse.click(word.x + word.width / 2, word.y + word.height / 2, { count: 3 })
+  await copies('הבה נגילה ונשמחה')
+  await press(window, 'vexlan-pdf-highlight')
+  await window.waitForSelector('.marks > div')
+  assert.equal((await window.$$('.marks > div')).length, 1, 'also between its words')
   await pressKey(window, 'Control+f')
   await element(window, 'browser-page-find-input')
   await window.keyboard.type('הבה נגילה')

@@ -184,7 +184,8 @@ function pagesOf(span: TextSpan | undefined): readonly number[] {
 function goesOn(line: DOMRect, box: DOMRect): boolean {
   const height = Math.min(line.height, box.height)
   const isBeside = Math.abs(line.top + line.bottom - box.top - box.bottom) < height
-  return isBeside && box.left >= line.left && box.left - line.right < height
+  const gap = box.left >= line.left ? box.left - line.right : line.left - box.right
+  return isBeside && gap < height
 }
 
 function meets(one: DOMRect, other: DOMRect): boolean {
