@@ -114,7 +114,7 @@ export class PdfSearch implements Omit<SearchedContent, 'key'> {
     const from = Math.abs(active - inSight) > 1 ? inSight : active
     const near = selected?.page === from ? selected : undefined
     this.#isToBeShown = start === 'reopened'
-    const showFirst = () => (this.#isToBeShown ? this.mark() : void this.#showActive())
+    const showFirst = () => (this.#isToBeShown ? this.mark() : this.#showActive())
     await this.#find({ text, active: 0 }, { from, near, showFirst })
     if (this.#text !== text) return
     const [first] = this.#matches[this.#active]?.place ?? []
@@ -165,11 +165,11 @@ export class PdfSearch implements Omit<SearchedContent, 'key'> {
   async step(forward: boolean): Promise<void> {
     const count = this.#matches.length
     if (count === 0) return
-    const isWaiting = await this.#isOutOfSight()
+    const isWaiting = this.#isOutOfSight()
     this.#isToBeShown = false
     this.#active = (this.#active + (forward ? Number(!isWaiting) : -1) + count) % count
     this.#tell()
-    await this.#showActive()
+    this.#showActive()
   }
 
   async clear(): Promise<void> {
@@ -184,9 +184,8 @@ export class PdfSearch implements Omit<SearchedContent, 'key'> {
     const match = this.#matches[this.#active]
     const isOutOfSight = this.#isOutOfSight()
     void this.clear()
-    if (await isOutOfSight) return
-    // Whoever fills in a form meanwhile goes on there.
-    if (!match || document.activeElement?.closest('.annotationLayer')) return
+    // Whoever fills in a form meanwhile goes on there. After any wait, each form would have the keyboard back.
+    if (!match || isOutOfSight || document.activeElement?.closest('.annotationLayer')) return
     this.#options.leaveFields()
     this.#left = match
     this.#selectLeft()
@@ -232,29 +231,28 @@ export class PdfSearch implements Omit<SearchedContent, 'key'> {
   }
 
   /** The document has got lower. Whoever has scrolled on since reads something else. */
-  async showAgain(heightBefore: number): Promise<void> {
-    const place = await this.#findActive()
+  showAgain(heightBefore: number): void {
+    const place = this.#findActive()
     if (place && this.#options.isSeen(place, heightBefore)) this.#options.show(place)
   }
 
-  async #showActive(): Promise<void> {
+  #showActive(): void {
     this.mark()
-    const place = await this.#findActive()
+    const place = this.#findActive()
     if (place) this.#options.show(place)
   }
 
   /** Nobody has come to the match yet. */
-  async #isOutOfSight(): Promise<boolean> {
-    const place = this.#isToBeShown ? await this.#findActive() : undefined
+  #isOutOfSight(): boolean {
+    const place = this.#isToBeShown ? this.#findActive() : undefined
     return place !== undefined && !this.#options.isSeen(place)
   }
 
-  async #findActive(): Promise<PdfPoint | undefined> {
+  #findActive(): PdfPoint | undefined {
     const active = this.#matches[this.#active]
     if (!active) return undefined
-    const { pieces } = await this.#options.texts.read(active.page)
     const [{ piece: index, from, to }] = active.place
-    const piece = pieces[index]
+    const piece = this.#options.texts.alreadyRead(active.page)?.pieces[index]
     if (!piece) return undefined
     // A piece may be a whole line, of which little is in sight when the page is enlarged.
     const left = piece.left + (piece.width * (from + to)) / 2 / piece.length

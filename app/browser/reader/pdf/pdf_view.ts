@@ -155,7 +155,7 @@ export class PdfView {
     let height = container.clientHeight
     const sizes = new ResizeObserver(() => {
       this.#fit()
-      if (container.clientHeight < height) void this.search.showAgain(height)
+      if (container.clientHeight < height) this.search.showAgain(height)
       height = container.clientHeight
     })
     sizes.observe(container)
