@@ -283,6 +283,37 @@ test('a page has the whole window until somebody presses its top for a while', a
   }
 })
 
+test('in a window that fills the screen, the page has all of it, and the bars come to whoever looks for them', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>Found</title>' })
+  const { window } = await sharedBrowser(t, { size: desktop.size, urls: [site.url('/')] })
+  const session = await window.createCDPSession()
+  const { windowId } = await session.send('Browser.getWindowForTarget')
+  const setState = (windowState: 'fullscreen' | 'normal') =>
+    session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } })
+  const places = () =>
+    window.evaluate(() => {
+      const page = document.querySelector('controlledframe')?.getBoundingClientRect()
+      const bar = document.querySelector('[data-testid="browser-desktop-toolbar"]')?.getBoundingClientRect()
+      return { isPageWhole: page?.height === innerHeight, isBarSeen: bar !== undefined && bar.bottom > 40 }
+    })
+  await eventually(places, { isPageWhole: false, isBarSeen: true })
+  await setState('fullscreen')
+  await eventually(places, { isPageWhole: true, isBarSeen: false })
+  await window.mouse.move(500, 0)
+  await eventually(places, { isPageWhole: true, isBarSeen: true })
+  // Only of a person's mouse, the engine tells the window that it has gone to the page.
+  await window.$eval('controlledframe', (page) =>
+    page.dispatchEvent(new PointerEvent('pointermove', { bubbles: true })),
+  )
+  await eventually(places, { isPageWhole: true, isBarSeen: false })
+  await pressKey(window, 'Control+l')
+  await eventually(places, { isPageWhole: true, isBarSeen: true })
+  await window.keyboard.press('Escape')
+  await eventually(places, { isPageWhole: true, isBarSeen: false })
+  await setState('normal')
+  await eventually(places, { isPageWhole: false, isBarSeen: true })
+})
+
 test('the address of a page can be passed on, until another program brings the next page', async (t) => {
   const site = await startTestSite(t, { '/': '<title>Found</title>' })
   const { window, profile } = await sharedBrowser(t, { size: phone.size, urls: [site.url('/')] })

@@ -3,7 +3,11 @@ import type { Rect } from '../../design/controls/chip_rects.ts'
 import { softKeyboardHeightProvider } from '../../design/overlays/soft_keyboard.ts'
 import { store } from '../../platform/store.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
+import { isPageFullscreen } from '../pages/fullscreen/page_fullscreen.ts'
 import { tabGesturePolicyProvider } from '../reader/presentation/presentation.ts'
+import { calmReasons } from '../scene/scene_overlays.ts'
+import { isHomeContent } from '../tabs/tab_state.ts'
+import { activeTabProvider } from '../workspace/workspace.ts'
 import { bottomBar } from './bottom_bar_controller.ts'
 import { immersiveModeProvider } from './immersive/immersive_mode.ts'
 
@@ -18,12 +22,30 @@ const fullscreen = globalThis.matchMedia?.('(display-mode: fullscreen)')
 const isFullscreen = atom(fullscreen?.matches ?? false)
 /** As the window was before it filled the screen. */
 const isUnframed = atom(unframed?.matches ?? false)
+/** By F11: not for a film, which covers the bars by itself, nor for the mode that has none. */
+const isFilledByPerson = atom(false)
 function followFrame(): void {
+  if (fullscreen.matches !== store.get(isFullscreen)) followPerson()
   store.set(isFullscreen, fullscreen.matches)
   if (!fullscreen.matches) store.set(isUnframed, unframed.matches)
 }
+function followPerson(): void {
+  const isByItself = isPageFullscreen() || store.get(immersiveModeProvider)
+  store.set(isFilledByPerson, fullscreen.matches && !isByItself)
+}
+if (fullscreen?.matches) followPerson()
 unframed?.addEventListener('change', followFrame)
 fullscreen?.addEventListener('change', followFrame)
+
+// On a Mac, full screen is one more way to have a window, and keeps its bars.
+const isMac = navigator.platform.startsWith('Mac')
+/** The page has the whole screen, and the bars lie over it while they are used. Only the start page can't do without. */
+export const barsGiveWayProvider = atom((get) => {
+  const tab = get(activeTabProvider)
+  return get(isFilledByPerson) && !isMac && tab !== undefined && !isHomeContent(tab)
+})
+
+calmReasons.add('fullScreen', (get) => get(barsGiveWayProvider))
 
 /** On a desktop the tabs stand there, and keep their place above the toolbar when the window's controls go. */
 const keepsTitleBarProvider = atom(
@@ -83,9 +105,12 @@ export const pageAreaProvider = atom((get): Rect => {
   if (get(immersiveModeProvider))
     return { left: 0, top: titleBar, width, height: Math.max(height - titleBar, 0) }
   const barHeight = bottomBarHeights[get(isPageTall) ? 'minimized' : 'expanded']
-  const [left, top, bottom, right] = get(desktopLayoutProvider)
-    ? [get(sideBarWidth), titleBar + get(toolbarHeight), 0, get(sidePanelWidth)]
-    : [0, titleBar, barHeight, 0]
+  const right = get(desktopLayoutProvider) ? get(sidePanelWidth) : 0
+  const [left, top, bottom] = get(barsGiveWayProvider)
+    ? [0, 0, 0]
+    : get(desktopLayoutProvider)
+      ? [get(sideBarWidth), titleBar + get(toolbarHeight), 0]
+      : [0, titleBar, barHeight]
   return {
     left,
     top,
@@ -96,7 +121,8 @@ export const pageAreaProvider = atom((get): Rect => {
 
 /** How much the phone's bar has left to the page by giving way. */
 export const leftToPageProvider = atom((get) => {
-  const hasBar = get(tabGesturePolicyProvider).hasBars && !get(immersiveModeProvider)
+  const hasBar =
+    get(tabGesturePolicyProvider).hasBars && !get(immersiveModeProvider) && !get(barsGiveWayProvider)
   const hasGivenWay = hasBar && !get(desktopLayoutProvider) && get(isPageTall)
   return hasGivenWay ? bottomBarHeights.expanded - bottomBarHeights.minimized : 0
 })

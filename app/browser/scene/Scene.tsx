@@ -28,6 +28,7 @@ import {
 import { returnKeyboardFromBars } from './keyboard_of_bars.ts'
 import { replacePagesOnCards } from './page_on_card.ts'
 import styles from './Scene.module.css'
+import { SceneBars } from './SceneBars.tsx'
 import { followSceneGestures } from './scene_gestures.ts'
 import { sceneOverlays } from './scene_overlays.ts'
 import { isSceneAtRestProvider, stagedTabIdsProvider, workspaceDestinationProvider } from './scene_state.ts'
@@ -81,9 +82,9 @@ export function Scene() {
         {policy.hasBars && <TitleBar key="title" />}
         <ImmersiveOverlay key="immersive" />
         {window && tabId !== undefined && hasBars && (
-          <div key="bars" className={styles.bars} data-bars inert={isOverview}>
+          <SceneBars key="bars" isInert={isOverview}>
             {isDesktop ? <DesktopToolbar window={window} tabId={tabId} /> : <BottomBar tabId={tabId} />}
-          </div>
+          </SceneBars>
         )}
       </GuardedParts>
       <GuardedParts isSilent>

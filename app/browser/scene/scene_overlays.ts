@@ -10,8 +10,8 @@ export const sceneOverlays = new FeatureDoor<
 
 /** Why nothing but what somebody has asked for floats over the workspace: they read, work on a page, or search. */
 export const calmReasons = new FeatureDoor<
-  'reader' | 'pageAdaptation' | 'tabSearch',
+  'reader' | 'pageAdaptation' | 'tabSearch' | 'fullScreen',
   (get: Getter) => boolean
->(['reader', 'pageAdaptation', 'tabSearch'])
+>(['reader', 'pageAdaptation', 'tabSearch', 'fullScreen'])
 
 export const isCalmProvider = atom((get) => calmReasons.entries().some(([, holds]) => holds(get)))
