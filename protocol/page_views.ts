@@ -196,6 +196,10 @@ export const pageViewCommands = {
   hasFramesFromElsewhere: method('hasFramesFromElsewhere', { takes: ofView, gives: bool }),
   /** Puts pictures of them there. Meanwhile the page looks different. */
   pictureFrames: method('pictureFrames', { takes: ofView }),
+  /** Prints the page, or only the text selected there if the person chooses so. Answers false where there is none. */
+  printWithSelection: method('printWithSelection', { takes: ofView, gives: bool }),
+  /** As if the person had cancelled what the engine asks about paper. */
+  closePrintQuestion: method('closePrintQuestion', { takes: ofView }),
   /** Whether the page has a camera or a microphone running. */
   isCapturing: method('isCapturing', { takes: ofView, gives: bool }),
   openDeveloperTools: method('openDeveloperTools', { takes: ofView }),

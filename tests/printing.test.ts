@@ -6,7 +6,7 @@ import { eventually } from './eventually.ts'
 import { pdfFile } from './pdf_file.ts'
 import { pressKey } from './person_keys.ts'
 import { shareBrowser } from './shared_browser.ts'
-import { drawn } from './test_browser.ts'
+import { drawn, openTestBrowser, showToNobody } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const sharedBrowser = shareBrowser()
@@ -136,4 +136,42 @@ test('on paper, frames of other sites look as on the screen, wherever they are, 
   ] as const)
     assert.equal(await colourAt(id, part), expected, `${id} at ${part}`)
   assert.equal(await page.evaluate(() => document.documentElement.lastElementChild?.shadowRoot), null)
+})
+
+test('text that is selected, by a person or a script, in the page or in a frame, can be printed alone', async (t) => {
+  const long = '<p>Some text</p><p style="height: 3000px">And much more</p>'
+  const other = await startTestSite(t, { '/': long })
+  const site = await startTestSite(t, {
+    '/': `${long}<iframe src="${other.url('/').replace('127.0.0.1', 'localhost')}" style="position: absolute; top: 150px"></iframe>`,
+  })
+  showToNobody()
+  const { chromium } = await openTestBrowser(t, { headless: false, urls: [site.url('/')] })
+  const page = await (await chromium.waitForTarget((each) => each.url() === site.url('/'))).asPage()
+  const frame = await page.waitForFrame((each) => each.url().includes('localhost'))
+  await page.waitForFunction(() => document.readyState === 'complete')
+  await drawn(page)
+  const select = () => getSelection()?.selectAllChildren(document.querySelector('p') as Element)
+  for (const selectText of [
+    () => page.click('p', { count: 3 }),
+    () => page.evaluate(select),
+    () => frame.click('p', { count: 3 }),
+  ]) {
+    await page.click('p')
+    // A question that has just closed gives the keyboard back.
+    await page.waitForFunction(() => document.hasFocus())
+    await selectText()
+    await pressKey(page, 'Control+p')
+    const question = await chromium.waitForTarget((each) => each.url() === 'chrome://print/')
+    const print = await question.asPage()
+    const isSeen = (text: string) => print.$(`::-p-text(${text})`).then((found) => found?.isVisible())
+    const press = (text: string) =>
+      print.$eval(`::-p-text(${text})`, (element) => void setTimeout(() => (element as HTMLElement).click()))
+    await eventually(() => isSeen('4 pages'), true)
+    await press('More settings')
+    await eventually(() => isSeen('Selection only'), true)
+    await press('Selection only')
+    await eventually(() => isSeen('1 page'), true)
+    await press('Cancel')
+    await eventually(() => chromium.targets().includes(question), false)
+  }
 })

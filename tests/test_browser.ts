@@ -60,6 +60,14 @@ export function hideSite(host: string): void {
   addEngineOption(`--host-rules='MAP ${host} ~NOTFOUND'`)
 }
 
+/**
+ * From now on browsers opened with `headless: false` need no display, and also show what the engine has besides our window,
+ * such as its question how to print.
+ */
+export function showToNobody(): void {
+  addEngineOption('--ozone-platform=headless')
+}
+
 function addEngineOption(option: string): void {
   const program = join(newProfile(), 'chromium')
   writeFileSync(program, `#!/bin/sh\nexec '${findChromium()}' ${option} "$@"\n`, { mode: 0o755 })

@@ -323,13 +323,26 @@ export class VexlanWebViewController {
   }
 
   async #print(): Promise<void> {
-    if (await this.callEngine(pageViewCommands.printFrame, {}, true)) return
+    let isOfWindow = false
+    const note = () => {
+      isOfWindow = true
+    }
+    addEventListener('beforeprint', note)
+    const hasAsked = await this.#printByEngine()
+    removeEventListener('beforeprint', note)
+    // It asks about our window when it doesn't know yet that text is selected in the page.
+    if (isOfWindow) await this.callEngine(pageViewCommands.closePrintQuestion, {}, undefined)
+    if (isOfWindow || !hasAsked) this.#element.print()
+  }
+
+  async #printByEngine(): Promise<boolean> {
+    if (await this.callEngine(pageViewCommands.printFrame, {}, true)) return true
     if (await this.callEngine(pageViewCommands.hasFramesFromElsewhere, {}, false)) {
       const picture = await this.takePicture()
       const letGo = picture && (await pageLayer.holdStill(this.#element, picture))
       if (letGo) await this.callEngine(pageViewCommands.pictureFrames, {}, undefined).finally(letGo)
     }
-    this.#element.print()
+    return this.callEngine(pageViewCommands.printWithSelection, {}, false)
   }
 
   /** To be told when Control is pressed elsewhere: the wheel means the size of the page then. */

@@ -21,18 +21,66 @@ export function leaveOutOfPrint(view: LiveView): void {
 
 /**
  * Who works in a PDF inside a page, or sees little else, wants the whole document on paper, not the part of it in sight. So
- * it is with a page from elsewhere that is most of this one. Answers whether there is such a frame.
+ * it is with a page from elsewhere that is most of this one, and with a frame in which text is selected. Answers whether
+ * there is such a frame.
  */
 export async function printFrame(view: LiveView): Promise<boolean> {
   const frameId = await findPrinted(view, view.targetId).catch(ignoreIfGone)
-  if (!frameId) return false
   const { frames, worlds } = view
-  const isPdf = frames.get(frameId)?.isPdf
+  const isPdf = frameId !== undefined && frames.get(frameId)?.isPdf
+  if (!isPdf) {
+    const inUse = await frameWithKeyboard(view).catch(ignoreIfGone)
+    if (inUse && inUse !== view.targetId && (await printWithSelection(view, inUse))) return true
+  }
+  if (!frameId) return false
   // The engine's viewer runs in a frame of its own there, and hears what a page may ask of it.
   const printing = isPdf ? frames.ids().find((id) => frames.get(id)?.parentId === frameId) : frameId
   if (printing === undefined) return false
   worlds.evaluate(isPdf ? `postMessage({ type: 'print' })` : 'print()', printing).catch(ignoreIfGone)
   return true
+}
+
+const printKey = {
+  key: 'p',
+  code: 'KeyP',
+  windowsVirtualKeyCode: 80,
+  // With it, what no page takes goes on to the engine.
+  nativeVirtualKeyCode: 80,
+  modifiers: process.platform === 'darwin' ? 4 : 2,
+}
+
+/**
+ * Where a script asks for the paper, the engine doesn't offer to print only what is selected, and couldn't. So it gets the
+ * key that a person would press for it. Answers false where no text is selected, or nothing comes of it.
+ */
+export async function printWithSelection(view: LiveView, frameId: string): Promise<boolean> {
+  const { session, worlds } = view
+  try {
+    if (!(await worlds.ask('expectPrintKey', null, frameId))) return false
+    await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...printKey })
+    session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...printKey }).catch(ignoreIfGone)
+    return (await worlds.ask('hasBegunToPrint', null, frameId)) === true
+  } catch {
+    // The page has gone.
+    return false
+  }
+}
+
+export async function closePrintQuestion({ session }: LiveView): Promise<void> {
+  const engine = session.connection()
+  const { targetInfos = [] } = (await engine?.send('Target.getTargets')) ?? {}
+  const question = targetInfos.find(({ url }) => url === 'chrome://print/')
+  const dialog = question && (await engine?.createSession(question))
+  await dialog?.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...escapeKey }).catch(ignoreIfGone)
+}
+
+const escapeKey = { key: 'Escape', code: 'Escape', windowsVirtualKeyCode: 27, nativeVirtualKeyCode: 27 }
+
+async function frameWithKeyboard(view: LiveView): Promise<string> {
+  let frameId = view.targetId
+  for (let inner: string | undefined = frameId; inner; inner = await findFrame(view, frameId, 'activeFrame'))
+    frameId = inner
+  return frameId
 }
 
 /** `isMost`: of the page, so that its frames are too. */

@@ -6,7 +6,7 @@ import { findDropped } from './dropped_documents.ts'
 import { hasFramesFromElsewhere, pictureFrames } from './frames_on_paper.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
-import { printFrame } from './printing.ts'
+import { closePrintQuestion, printFrame, printWithSelection } from './printing.ts'
 import { endDialogs } from './silent_page.ts'
 import { haltSound, setExecutionActive } from './stand_still.ts'
 import { runUnseen } from './unseen_page.ts'
@@ -63,6 +63,8 @@ export function serveViewCommands(
   serve(commands.printFrame, printFrame)
   serve(commands.hasFramesFromElsewhere, hasFramesFromElsewhere)
   serve(commands.pictureFrames, pictureFrames)
+  serve(commands.printWithSelection, (view) => printWithSelection(view, view.targetId))
+  serve(commands.closePrintQuestion, closePrintQuestion)
   serve(commands.isCapturing, isCapturing)
   serve(commands.getCertificate, ({ certificates }) => certificates.current())
   serve(commands.runUnseen, runUnseen)

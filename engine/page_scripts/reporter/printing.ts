@@ -47,3 +47,44 @@ function frameAt(
   if (element?.shadowRoot && element.shadowRoot !== root) return frameAt(find, element.shadowRoot)
   return element?.matches('iframe, frame, embed, object') ? element : undefined
 }
+
+const begunWithinMs = 1000
+let isKeyExpected = false
+let begun: Promise<boolean> | undefined
+
+/** Where text is selected, the engine is about to get its own key for printing. */
+world.answer('expectPrintKey', () => {
+  if (!hasSelectedText()) return false
+  isKeyExpected = true
+  addEventListener('keyup', tellOfSelection, { capture: true, once: true })
+  begun = new Promise<boolean>((resolve) => {
+    addEventListener('beforeprint', () => resolve(true), { once: true })
+    setTimeout(() => resolve(false), begunWithinMs)
+  }).finally(() => {
+    isKeyExpected = false
+  })
+  return true
+})
+
+world.answer('hasBegunToPrint', () => begun)
+
+/** Without any selected text it would print our whole window. */
+export function isPrintKeyOfEngine({ repeat }: KeyboardEvent): boolean {
+  return isKeyExpected && !repeat && hasSelectedText()
+}
+
+function hasSelectedText(): boolean {
+  if (!document.hasFocus() || frameAt((root) => root.activeElement)) return false
+  const selection = getSelection()
+  return selection?.isCollapsed === false && String(selection) !== ''
+}
+
+/** The engine hears of selected text only when it changes during a press or a key. Scripts select some at any time. */
+function tellOfSelection(event: KeyboardEvent): void {
+  event.stopImmediatePropagation()
+  const range = hasSelectedText() && getSelection()?.getRangeAt(0)
+  if (!range) return
+  const { endContainer, endOffset } = range
+  range.collapse(true)
+  range.setEnd(endContainer, endOffset)
+}

@@ -1,5 +1,6 @@
 import { isRepeated, isReserved, windowCommandOf } from '../../../protocol/window_keys.ts'
 import { report } from '../world.ts'
+import { isPrintKeyOfEngine } from './printing.ts'
 import { expectLeaving } from './typed_ahead.ts'
 import { isUsedByPage } from './used_by_page.ts'
 
@@ -10,8 +11,9 @@ declare const isMac: boolean
 export function reportWindowKey(event: KeyboardEvent): boolean {
   const command = windowCommandOf(event, isMac)
   if (!command) return false
-  event.preventDefault()
   event.stopImmediatePropagation()
+  if (command === 'print' && isPrintKeyOfEngine(event)) return true
+  event.preventDefault()
   if (!isReserved(command) && isUsedByPage(event)) return true
   if (event.altKey) withholdAccessKey(event.key)
   if (!event.repeat || isRepeated(command)) report('windowKey', command)
