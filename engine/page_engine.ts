@@ -45,6 +45,7 @@ import { letPagesAsk } from './views/permissions.ts'
 import { serveViewPictures } from './views/pictures.ts'
 import { Questions } from './views/questions.ts'
 import { CookieWatch, keepSessionCookies } from './views/session_cookies.ts'
+import { takeShownFile } from './views/shown_file.ts'
 import { type EngineIdentity, readEngineIdentity } from './views/user_agent.ts'
 import { serveViewCommands } from './views/view_commands.ts'
 
@@ -234,6 +235,10 @@ export class PageEngine {
     channels.serve(pageViewCommands.takeFile, ({ viewId, url }) =>
       this.#downloads.take(this.#view(viewId), url),
     )
+    channels.serve(pageViewCommands.takeShownFile, ({ viewId }) => {
+      const view = this.#view(viewId)
+      return takeShownFile(view, (bytes) => this.#downloads.keepCopy(view, bytes))
+    })
     channels.serve(pageViewCommands.keepFile, (file) => this.#downloads.keep(file))
     channels.serve(pageViewCommands.dropFile, (file) => this.#downloads.drop(file))
     channels.serve(pageViewCommands.readBeginning, ({ file, length }) =>

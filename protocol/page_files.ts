@@ -1,5 +1,5 @@
 import { DownloadStartRequest } from './web_view/web_view.ts'
-import { bool, int64, record, text, type ValueOf } from './wire/wire.ts'
+import { bool, int64, optional, record, text, type ValueOf } from './wire/wire.ts'
 
 /** A file that a page wants to give, before any of it is saved. */
 export const OfferedFile = record('OfferedFile', {
@@ -37,3 +37,15 @@ export type KeptFileProgress = ValueOf<typeof KeptFileProgress>
 /** A whole file that the window reads in pieces, as a private content. */
 export const OpenedFile = record('OpenedFile', { path: text, size: int64 })
 export type OpenedFile = ValueOf<typeof OpenedFile>
+
+/** A file that a tab shows by itself: a picture, a recording, a text. */
+export const ShownFile = record('ShownFile', {
+  request: DownloadStartRequest,
+  /** The engine's own copy, as a kept file. */
+  copy: optional(SavedFile),
+  /** Its address gives it again: it is no answer to a form. */
+  isRepeatable: bool,
+  /** The document can't have itself saved. */
+  isSandboxed: bool,
+})
+export type ShownFile = ValueOf<typeof ShownFile>

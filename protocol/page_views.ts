@@ -1,5 +1,5 @@
 import type { DocumentLayout } from './framed_document.ts'
-import { KeptFileProgress, OfferedFile, OpenedFile, SavedFile } from './page_files.ts'
+import { KeptFileProgress, OfferedFile, OpenedFile, SavedFile, ShownFile } from './page_files.ts'
 import {
   EdgeInsets,
   JsConfirmResponse,
@@ -149,6 +149,8 @@ export const pageViewCommands = {
   describeFile: method('describeFile', { takes: fileOfView, gives: OfferedFile }),
   /** To be called when the engine is about to get permission. Nothing is answered when the file doesn't come. */
   takeFile: method('takeFile', { takes: fileOfView, gives: optional(SavedFile) }),
+  /** None when the view shows a page. */
+  takeShownFile: method('takeShownFile', { takes: ofView, gives: optional(ShownFile) }),
   /** The window wants the file for itself. Answers when it is whole; false when it has not come to that. */
   keepFile: method('keepFile', { takes: text, gives: bool }),
   dropFile: method('dropFile', { takes: text }),

@@ -460,6 +460,74 @@ test('the file behind a link is saved from its menu, under the name that the ser
   assert.equal(await untilFile(browser, 'Invoice 7.pdf'), '%PDF-1.7')
 })
 
+test('Control+S saves what a tab shows by itself, byte for byte and as its server calls it; pages are printed', async (t) => {
+  const picture = Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    'base64',
+  )
+  const answers: Readonly<Record<string, readonly [Record<string, string>, Buffer]>> = {
+    '/scan.png': [{ 'content-type': 'image/png', 'cache-control': 'max-age=900' }, picture],
+    // As sites with files of strangers send them.
+    '/raw': [
+      {
+        'content-type': 'image/png',
+        'content-disposition': 'inline; filename="raw.png"',
+        'content-security-policy': 'sandbox',
+      },
+      picture,
+    ],
+    '/members': [
+      { 'content-type': 'text/plain', 'content-disposition': 'inline; filename="members.csv"' },
+      Buffer.from('\ufeffname;town\r\nNovák;Zürich\r\n'),
+    ],
+    '/song.xml': [{ 'content-type': 'text/xml' }, Buffer.from('<song><line/></song>')],
+    '/chart': [
+      { 'content-type': 'image/png', 'content-disposition': 'inline; filename="chart.png"' },
+      picture,
+    ],
+  }
+  const requested: string[] = []
+  const site = await startTestSite(t, {
+    '/': `<title>Form</title><body onbeforeprint="document.title = 'On paper'">
+      <form method="post" action="/chart"><input name="a"><button>x</button></form>`,
+    ...Object.fromEntries(
+      Object.entries(answers).map(([path, [headers, content]]) => [
+        path,
+        (request: IncomingMessage, response: ServerResponse) => {
+          requested.push(`${request.method} ${path}`)
+          response.writeHead(200, { ...headers, 'content-length': content.length }).end(content)
+        },
+      ]),
+    ),
+  })
+  const browser = await openTestBrowser(t, { urls: [site.url('/')] })
+  const save = async (path: string, name: string) => {
+    const page = await pageOf(browser, site.url(path))
+    await pressKey(browser.window, 'Control+s')
+    await untilFile(browser, name)
+    assert.deepEqual(readFileSync(join(filesOf(browser), name)), answers[path]?.[1], path)
+    return page
+  }
+  const form = await pageOf(browser, site.url('/'))
+  await pressKey(browser.window, 'Control+s')
+  await form.waitForFunction(() => document.title === 'On paper')
+  await form.click('button')
+  let page = await save('/chart', 'chart.png')
+  for (const [path, name] of [
+    ['/scan.png', 'scan.png'],
+    ['/members', 'members.csv'],
+    ['/song.xml', 'song.xml'],
+    // The last one: no script leads on from it.
+    ['/raw', 'raw.png'],
+  ] as const) {
+    await page.evaluate((url) => void setTimeout(() => location.assign(url)), site.url(path))
+    page = await save(path, name)
+  }
+  // The engine's own copies.
+  const ofCopies = requested.filter((request) => /chart|scan/.test(request))
+  assert.deepEqual(ofCopies, ['POST /chart', 'GET /scan.png'])
+})
+
 test('a file is called as older servers write it, in the letters of the page that leads there', async (t) => {
   // 关于 in GBK, each byte as one letter.
   const name = '\u00b9\u00d8\u00d3\u00da'

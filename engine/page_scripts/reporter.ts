@@ -47,6 +47,7 @@ import { lookWhenLeft, noteSessionUse } from './reporter/session.ts'
 import './reporter/selected_words.ts'
 import { forgetFieldsBefore, noteFieldsBefore } from './reporter/set_fields.ts'
 import { noteSecret, reportSignIn } from './reporter/sign_in.ts'
+import './reporter/shown_file.ts'
 import {
   leaveSuggestions,
   moveInSuggestions,

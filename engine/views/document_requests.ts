@@ -19,6 +19,7 @@ import type { LiveView } from './live_view.ts'
 import { toEntries } from './loads.ts'
 import { describeProtectionSpace } from './protection_space.ts'
 import { ResponseHeaders } from './response_headers.ts'
+import { longestCopyBytes } from './shown_file.ts'
 
 type Paused = Protocol.Fetch.RequestPausedEvent
 
@@ -124,9 +125,22 @@ export class DocumentRequests {
           prepared.push(view.installedScripts?.prepare(request.url + (request.urlFragment ?? '')))
         }
         await Promise.all(prepared)
+        await this.#holdContent(view, paused, headers)
       }
       await this.#engine.send('Fetch.continueRequest', { requestId })
     }
+  }
+
+  /** The engine keeps no copy of what a form has brought, and nobody wants to send that again for the same file. */
+  async #holdContent(
+    view: LiveView,
+    { requestId, frameId, request }: Paused,
+    headers: ResponseHeaders,
+  ): Promise<void> {
+    const { answer } = view.frames.get(frameId) ?? {}
+    if (request.method === 'GET' || frameId !== view.targetId || !answer || !isShortFile(headers)) return
+    const held = await this.#engine.send('Fetch.getResponseBody', { requestId }).catch(() => undefined)
+    if (held) answer.content = Buffer.from(held.body, held.base64Encoded ? 'base64' : 'utf8')
   }
 
   /** The first page of a view can be quicker than the filters of extensions. Most people have none. */
@@ -217,6 +231,13 @@ async function decideAnswer(view: LiveView, paused: Paused): Promise<NavigationR
 function isShown({ isToSave, mimeType = 'text/html' }: ResponseHeaders): boolean {
   const shownTypes = /^(text|image|audio|video)\/|^application\/(json|pdf|xml|xhtml\+xml|javascript)$/
   return !isToSave && shownTypes.test(mimeType)
+}
+
+/** A text without a length may go on for hours. */
+function isShortFile({ mimeType = '', length }: ResponseHeaders): boolean {
+  if (length < 0) return mimeType.startsWith('image/')
+  const isFile = /^image\/|^(text|application)\/(plain|json|xml)$/.test(mimeType)
+  return isFile && length <= longestCopyBytes
 }
 
 /** After any other answer the page from before stays. */

@@ -1,5 +1,5 @@
 import { rmSync } from 'node:fs'
-import { open, rm } from 'node:fs/promises'
+import { mkdir, open, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { EngineDownload } from '../../protocol/engine_downloads.ts'
@@ -141,6 +141,16 @@ export class PageDownloads {
     this.#kept.set(file, saving.view)
     this.#options.tellCore({ file, state: 'kept', receivedBytes: 0 })
     return saving.isOver.promise
+  }
+
+  /** The same for what the engine has had all along. */
+  async keepCopy(view: LiveView, bytes: Uint8Array): Promise<SavedFile> {
+    const { folder } = this.#options
+    const file = join(folder, crypto.randomUUID())
+    this.#kept.set(file, view)
+    await mkdir(folder, { recursive: true, mode: 0o700 })
+    await writeFile(file, bytes)
+    return { file, name: '', totalBytes: bytes.length }
   }
 
   isKept(file: string): boolean {

@@ -27,6 +27,8 @@ export interface LiveFrame {
   hasGesture?: boolean
   /** What a server has answered last to a request for the frame, until it is shown or saved. */
   answer?: DocumentAnswer | undefined
+  /** The one that is shown. */
+  shown?: DocumentAnswer | undefined
   /** What the page has asked to save rather than show, with its names: one click may bring several files. */
   saving?: Map<string, string>
 }
@@ -35,6 +37,8 @@ export interface DocumentAnswer {
   readonly url: string
   readonly method: string
   readonly headers: ResponseHeaders
+  /** Held for what can't be asked for once more. */
+  content?: Uint8Array
 }
 
 const rememberedAddresses = 100
@@ -76,7 +80,8 @@ export class ViewFrames {
         if (frame.id === view.targetId && live.document.url !== '') this.#forgetOthers(frame.id)
         live.session = session
         live.document = toPageFrame(frame, view)
-        if (live.answer?.url === live.document.url) live.answer = undefined
+        live.shown = live.answer?.url === live.document.url ? live.answer : undefined
+        if (live.shown) live.answer = undefined
         live.isPdf = frame.mimeType === 'application/pdf'
         live.parentId ??= frame.parentId
         if (frame.id === view.targetId && !live.reason) this.wish++

@@ -12,6 +12,7 @@ export { askToDownload } from './ask_to_download.tsx'
 export { browserDownloadService, cookiesFor } from './download_service.ts'
 export { formatDownloadSize, packageDownloadProgressText } from './download_sizes.ts'
 export { downloadOffered } from './page_downloads.ts'
+export { saveShownFile } from './save_shown_file.ts'
 export { tellDownloadStarted } from './show_download_manager.tsx'
 
 onWindowCommand('showDownloads', toggleDownloadManager)

@@ -1,6 +1,7 @@
 import { Download, Image } from 'lucide-react'
 import { chooseDownloadFileName } from '../../../protocol/download_name.ts'
 import type { PressedPlace } from '../../../protocol/page_reports.ts'
+import type { DownloadStartRequest } from '../../../protocol/web_view/web_view.ts'
 import type { MenuEntry } from '../../design/menus/menu_entry.ts'
 import { pair } from '../../l10n/l10n.ts'
 import { isWebAddress } from '../../platform/link_checks.ts'
@@ -41,7 +42,7 @@ function pictureEntries(tab: BrowserTabRuntime, { picture }: PressedPlace): read
       id: 'browser-picture-context-save',
       title: pair('存储图片', 'Save Image'),
       icon: Download,
-      onSelected: () => saveFrom(tab, picture, 'image'),
+      onSelected: () => saveFrom(tab, { url: picture, contentLength: -1 }, 'image'),
     },
   ]
 }
@@ -52,7 +53,11 @@ const wantedLinks = new WeakMap<BrowserTabRuntime, Set<string>>()
 async function saveLink(tab: BrowserTabRuntime, url: string): Promise<void> {
   const isOfPage = URL.parse(tab.page?.getUrl() ?? '')?.origin === URL.parse(url)?.origin
   // What lies with another site, the engine would show instead.
-  if (!isOfPage) return saveFrom(tab, url, 'file')
+  await (isOfPage ? saveAsPage(tab, url) : saveFrom(tab, { url, contentLength: -1 }, 'file'))
+}
+
+/** With the page's own sign-ins. */
+export async function saveAsPage(tab: BrowserTabRuntime, url: string): Promise<void> {
   wantedLinks.getOrInsertComputed(tab, () => new Set()).add(url)
   await tab.page?.askPage('saveLink', url)
 }
@@ -65,11 +70,16 @@ tabPageAnswers.add('wantedFiles', (tab) => ({
   },
 }))
 
-async function saveFrom(tab: BrowserTabRuntime, url: string, namelessAs: string): Promise<void> {
+export async function saveFrom(
+  tab: BrowserTabRuntime,
+  request: DownloadStartRequest,
+  namelessAs: string,
+): Promise<void> {
+  const { url } = request
   const referrer = referrerFor(url, tab.page?.getUrl())
   const created = await browserDownloadService.createDownload({
     url,
-    fileName: chooseDownloadFileName({ url, contentLength: -1 }) || namelessAs,
+    fileName: chooseDownloadFileName(request) || namelessAs,
     headers: referrer ? [{ name: 'Referer', value: referrer }] : [],
     isPrivate: tab.isPrivate,
   })

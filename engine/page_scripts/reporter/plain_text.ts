@@ -1,12 +1,18 @@
 /** The engine makes a page of them itself, as wide as for desktops: on a phone nobody could read that. */
 const isPlainText = /^text\/(?!html)|^application\/(.+\+)?(json|javascript|xml)$/
 
+/** Once it is there. Other XML has a look of its own. */
+export function isShownAsText(): boolean {
+  if (!isPlainText.test(document.contentType)) return false
+  return (
+    !(document instanceof XMLDocument) || document.getElementById('webkit-xml-viewer-source-xml') !== null
+  )
+}
+
 export function fitPlainText(): void {
   if (window !== top || !isPlainText.test(document.contentType)) return
   if (document instanceof XMLDocument) {
-    // Others have a look of their own.
-    const isTree = () => document.getElementById('webkit-xml-viewer-source-xml') !== null
-    document.addEventListener('DOMContentLoaded', () => isTree() && addViewport())
+    document.addEventListener('DOMContentLoaded', () => isShownAsText() && addViewport())
     return
   }
   new MutationObserver((_, observer) => {

@@ -10,18 +10,20 @@ import { ShareSheet } from './ShareSheet.tsx'
 
 export async function shareActivePage(): Promise<void> {
   const texts = currentTranslations().browser.workspace
-  const { share } = store.get(presentationProvider)
+  const { share, saveFile } = store.get(presentationProvider)
   if (!share) {
     showBrowserToast(TriangleAlert, texts.shareUnavailable)
     return
   }
-  await ('save' in share ? share.save() : sharePage(share))
+  if ('save' in share) await share.save()
+  else if (!(await saveFile?.())) await sharePage(share)
 }
 
 /** A web page has no file of its own. Where printers are chosen, it can be saved as one. */
-onWindowCommand('savePage', () => {
-  const { share, print } = store.get(presentationProvider)
-  return share && 'save' in share ? share.save() : print?.()
+onWindowCommand('savePage', async () => {
+  const { share, print, saveFile } = store.get(presentationProvider)
+  if (share && 'save' in share) await share.save()
+  else if (!(await saveFile?.())) print?.()
 })
 
 interface SharedPage {

@@ -16,6 +16,8 @@ export interface TabPresentation {
   /** A document gives itself, everything else its address. */
   readonly share?: SharedLink | SharedFile
   readonly print?: () => void
+  /** For what may be one file rather than a page. Answers whether it was. */
+  readonly saveFile?: () => Promise<boolean>
   /** What its menu has besides, for what lies at the press or is selected there. */
   readonly menuAt?: (press: MouseEvent) => readonly MenuEntry[]
   /** The document itself, and where the window can read it; none once it has gone. */
