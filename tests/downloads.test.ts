@@ -610,6 +610,12 @@ test('of a private download the file stays, and nothing that names its site', as
   const copied = () =>
     window.evaluate(() => navigator.clipboard.read().then((items) => items.flatMap(({ types }) => types)))
   await eventually(copied, ['image/png'])
+  await page.click('img', { button: 'right' })
+  await press(window, 'browser-picture-context-address')
+  await eventually(
+    () => window.evaluate(() => navigator.clipboard.readText()),
+    site.url('/quixotic/photo.svg'),
+  )
   await pressKey(window, 'Control+w')
   await browser.close()
   assert.deepEqual(filesNaming(profile, ['uixotic']), [])

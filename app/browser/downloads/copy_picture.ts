@@ -8,7 +8,7 @@ export async function copyPicture({ page }: BrowserTabRuntime, url: string): Pro
   const item = new ClipboardItem({ 'image/png': loadAsPng(page, url) })
   await navigator.clipboard.write([item]).catch((error) =>
     showOperationFailedModal({
-      message: pair('无法拷贝图片。', 'The image could not be copied.'),
+      message: pair('无法复制图片。', 'The image could not be copied.'),
       error,
     }),
   )

@@ -1,10 +1,11 @@
-import { Download, Image } from 'lucide-react'
+import { ClipboardCopy, CopyPlus, Download, Image } from 'lucide-react'
 import { chooseDownloadFileName } from '../../../protocol/download_name.ts'
 import type { PressedPlace } from '../../../protocol/page_reports.ts'
 import type { DownloadStartRequest } from '../../../protocol/web_view/web_view.ts'
 import type { MenuEntry } from '../../design/menus/menu_entry.ts'
 import { pair } from '../../l10n/l10n.ts'
 import { isWebAddress } from '../../platform/link_checks.ts'
+import { openBeside } from '../pages/context_menu/link_entries.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { tabPageAnswers } from '../tabs/page_services.ts'
 import { copyPicture } from './copy_picture.ts'
@@ -28,19 +29,31 @@ function linkEntries(tab: BrowserTabRuntime, { extra: url }: PressedPlace): read
   ]
 }
 
-/** Any other picture has the engine's menu; one that is a link has ours, which would leave no way to copy or keep it. */
+/** Any other picture has the engine's menu; one that is a link has ours, which would leave no way to it. */
 function pictureEntries(tab: BrowserTabRuntime, { picture }: PressedPlace): readonly MenuEntry[] {
   if (!isWebAddress(picture)) return []
   return [
     {
+      id: 'browser-picture-context-open',
+      title: pair('在新标签页打开图片', 'Open Image in New Tab'),
+      icon: CopyPlus,
+      onSelected: () => openBeside(tab, picture, true),
+    },
+    {
+      id: 'browser-picture-context-address',
+      title: pair('复制图片地址', 'Copy Image Address'),
+      icon: ClipboardCopy,
+      onSelected: () => navigator.clipboard.writeText(picture),
+    },
+    {
       id: 'browser-picture-context-copy',
-      title: pair('拷贝图片', 'Copy Image'),
+      title: pair('复制图片', 'Copy Image'),
       icon: Image,
       onSelected: () => copyPicture(tab, picture),
     },
     {
       id: 'browser-picture-context-save',
-      title: pair('存储图片', 'Save Image'),
+      title: pair('保存图片', 'Save Image'),
       icon: Download,
       onSelected: () => saveFrom(tab, { url: picture, contentLength: -1 }, 'image'),
     },

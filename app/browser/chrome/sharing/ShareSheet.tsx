@@ -30,7 +30,7 @@ export function ShareSheet({ url, title, text = url }: ShareSheetProps) {
       </div>
       <GlassActionButton
         icon={isCopied ? Check : Link}
-        label={isCopied ? pair('已拷贝', 'Copied') : texts.copyLink}
+        label={isCopied ? pair('已复制', 'Copied') : texts.copyLink}
         width="100%"
         height={52}
         cornerRadius={20}
