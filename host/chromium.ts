@@ -170,8 +170,9 @@ function chromiumArguments(options: ChromiumOptions): string[] {
     '--disable-prompt-on-repost',
     '--disable-hang-monitor',
     // The protocol's pipe makes every page believe that no person is here, and many sites then let nobody in. And a page
-    // that opens a small window of its own would hang: none ever comes.
-    '--disable-blink-features=AutomationControlled,DocumentPictureInPictureAPI',
+    // that opens a small window of its own would hang: none ever comes. Nor may pages open files by themselves here: those that
+    // know it give them as downloads.
+    '--disable-blink-features=AutomationControlled,DocumentPictureInPictureAPI,FileSystemAccessLocal',
     // No small window comes for a film either. A page that knows it offers no button for one.
     '--blink-settings=pictureInPictureEnabled=false',
     // The network needs no process of its own, which every start would wait for.

@@ -94,9 +94,12 @@ test('a page view says of itself what a plain tab of this engine says', async (t
   )
   assert.deepEqual(await said[0], await said[1])
   assert.equal(await common.page.evaluate(() => navigator.webdriver), false, 'a person is here')
-  assert.equal(
-    await common.page.evaluate(() => document.pictureInPictureEnabled),
-    false,
-    'it offers no button that does nothing',
-  )
+  const missing = await common.page.evaluate(() => ({
+    film: document.pictureInPictureEnabled,
+    // Pages save by a download instead where these aren't there.
+    files: 'showSaveFilePicker' in window || 'showOpenFilePicker' in window,
+    ownFiles: 'getDirectory' in navigator.storage,
+  }))
+  const offered = { film: false, files: false, ownFiles: true }
+  assert.deepEqual(missing, offered, 'it offers no button that does nothing')
 })
