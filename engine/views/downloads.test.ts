@@ -13,7 +13,7 @@ test('a file that the engine saves without having asked is told of, any other on
     tell: (event: unknown, { url }: { url: string }) => told.push([event, url]),
     settings: { userAgent: '' },
     loads: { hasAskedFor: () => false },
-    frames: { answerFrom: () => undefined, suggestedName: () => undefined, takeWishFor: () => 1 },
+    frames: { takeAnswerFrom: () => undefined, suggestedName: () => undefined, takeWishFor: () => 1 },
   } as unknown as LiveView
   const engine = Object.assign(new EventEmitter(), { send: async () => {} })
   const downloads = new PageDownloads({
