@@ -6,6 +6,8 @@ interface PdfPage {
   readonly lines: readonly string[]
   /** The same, in a second column. */
   readonly secondColumn?: readonly string[]
+  /** After all these, anywhere: how many lines below the first one, and how far from the left edge. */
+  readonly placed?: readonly (readonly [words: string, line: number, left: number])[]
   /** Before these lines, counted from zero, stands a bullet as browsers print it: drawn, and no text. */
   readonly points?: readonly number[]
   /** Lies over the first line. */
@@ -72,6 +74,7 @@ export function pdfFile(
     const {
       lines,
       secondColumn = [],
+      placed: elsewhere = [],
       points = [],
       link,
       jump,
@@ -94,6 +97,7 @@ export function pdfFile(
     const drawn = [
       ...lines.map((line, index) => write(line, index, 72)),
       ...secondColumn.map((line, index) => write(line, index, 340)),
+      ...elsewhere.map((each) => write(...each)),
     ]
     const bullets = points.map(
       (line) => `q 0.5 0 0 0.5 0 0 cm 108 ${2 * (height - 69 - 24 * line)} 12 12 re f Q`,

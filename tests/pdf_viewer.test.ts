@@ -710,6 +710,24 @@ test('lines are copied as they stand, links lead on in the tab, and the menu has
   assert.equal(first?.url, site.url('/'))
 })
 
+/** As parts of the words' height: how far beside them, and below their middle. */
+type Place = readonly [words: string, side: 'before' | 'behind', beside: number, below: number]
+
+async function selectedBetween(window: Page, from: Place, to: Place): Promise<string | undefined> {
+  const pointAt = async ([words, side, beside, below]: Place) => {
+    const { x, y, width, height } = await middleOf(window, words)
+    const across = side === 'before' ? x - beside * height : x + width + beside * height
+    return [across, y + (0.5 + below) * height] as const
+  }
+  await window.evaluate(() => getSelection()?.empty())
+  await window.mouse.move(...(await pointAt(from)))
+  await window.mouse.down()
+  await window.mouse.move(...(await pointAt(to)), { steps: 4 })
+  await window.mouse.up()
+  const text = await window.evaluate(() => getSelection()?.toString())
+  return text?.replace(/\n+/g, '\n')
+}
+
 test('a line is selected whole from and to the white beside it, and what lies in another column never', async (t) => {
   const file = pdfFile([
     {
@@ -721,8 +739,6 @@ test('a line is selected whole from and to the white beside it, and what lies in
   const { window } = await sharedBrowser(t, { urls: [site.url('/')], size: wide })
   await readingAt(window, 1)
   await drawn(window)
-  /** As parts of the words' height: how far beside them, and below their middle. */
-  type Place = readonly [words: string, side: 'before' | 'behind', beside: number, below: number]
   const cases: [from: Place, to: Place, selected: string][] = [
     [['Short', 'before', -0.1, 0], ['Short', 'behind', 0.3, 0], 'Short'],
     [['Short', 'before', -0.1, 0], ['Short', 'behind', 1, 0.55], 'Short'],
@@ -734,24 +750,49 @@ test('a line is selected whole from and to the white beside it, and what lies in
     [['Short', 'before', -0.1, 0], ['Third', 'behind', 1, 1.1], 'Short\nThird and longer'],
     [['here', 'behind', 0.5, 0], ['Column', 'before', 0.5, 0], 'Column\nhere'],
   ]
-  const pointAt = async ([words, side, beside, below]: Place) => {
-    const { x, y, width, height } = await middleOf(window, words)
-    const across = side === 'before' ? x - beside * height : x + width + beside * height
-    return [across, y + (0.5 + below) * height] as const
-  }
-  for (const [from, to, selected] of cases) {
-    await window.evaluate(() => getSelection()?.empty())
-    await window.mouse.move(...(await pointAt(from)))
-    await window.mouse.down()
-    await window.mouse.move(...(await pointAt(to)), { steps: 4 })
-    await window.mouse.up()
-    const text = await window.evaluate(() => getSelection()?.toString())
-    assert.equal(text?.replace(/\n+/g, '\n'), selected, `${from} – ${to}`)
-  }
+  for (const [from, to, selected] of cases)
+    assert.equal(await selectedBetween(window, from, to), selected, `${from} – ${to}`)
   const [above, below] = [await middleOf(window, 'Column'), await middleOf(window, 'here')]
   const between = (above.y + above.height + below.y) / 2
   await window.mouse.click(below.x + 5, between, { button: 'right' })
   await window.waitForSelector(key('browser-text-context-copy'))
+})
+
+test('beside the caption of a picture its own lines are selected, also on a page with a printed head and foot', async (t) => {
+  const file = pdfFile([
+    {
+      lines: ['Silkworm', 'of bronze'],
+      secondColumn: ['Censer', 'of silver'],
+      placed: [
+        ['Camel', 8, 72],
+        ['of clay', 9, 72],
+        ['Flask', 8, 340],
+        ['of gold', 9, 340],
+        ['Printed today', -2, 24],
+        ['Catalogue', -2, 300],
+        ['Address', 29, 24],
+        ['1/1', 29, 560],
+      ],
+    },
+  ])
+  const site = await startTestSite(t, { '/': (_, response) => sendPdf(response, file) })
+  const { window } = await sharedBrowser(t, { urls: [site.url('/')], size: wide })
+  await readingAt(window, 1)
+  await drawn(window)
+  const captions = [
+    ['Silkworm', 'of bronze'],
+    ['Censer', 'of silver'],
+    ['Camel', 'of clay'],
+    ['Flask', 'of gold'],
+  ] as const
+  for (const [first, last] of captions) {
+    const [before, behind]: [Place, Place] = [
+      [first, 'before', 0.3, 0],
+      [last, 'behind', 0.3, 0],
+    ]
+    assert.equal(await selectedBetween(window, before, behind), `${first}\n${last}`)
+    assert.equal(await selectedBetween(window, behind, before), `${first}\n${last}`)
+  }
 })
 
 test('a document that does not come says why, and one with a password asks for it', async (t) => {

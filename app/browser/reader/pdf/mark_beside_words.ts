@@ -94,7 +94,7 @@ function placeNear(layer: HTMLElement, { clientX: x, clientY: y }: Point, last?:
     return text instanceof Text && !isUpright(text, box) ? [{ text, box }] : []
   })
   const at = pieces.find(({ box }) => beside(box, x) === 0 && above(box, y) < box.height / 2)
-  const columns = columnsOf(pieces)
+  const columns = columnsOf(pieces, layer.getBoundingClientRect().height)
   const lastColumn = columns.find((each) => each.some(({ text }) => text === last))
   const isBesideLast = lastColumn && above(boxOf(lastColumn), y) <= 0
   // On the way past a page's head or foot nobody wants to go there.
@@ -103,9 +103,9 @@ function placeNear(layer: HTMLElement, { clientX: x, clientY: y }: Point, last?:
     columns.find((each) => each.some((piece) => piece === at)) ??
     (isBesideLast ? lastColumn : least(others, (each) => distance(boxOf(each), x, y))) ??
     []
-  const nearest = least(column, ({ box }) => above(box, y))?.box
+  const nearest = least(column, ({ box }) => above(box, y))
   if (!nearest) return undefined
-  const line = column.filter(({ box }) => above(box, middle(nearest)) < 0 || above(nearest, middle(box)) < 0)
+  const line = column.filter((each) => isSameLine(each, nearest))
   const text = least(line, ({ box }) => beside(box, x))?.text
   return endOfMixedLine(line, x) ?? (text && { text, offset: offsetNear(text, x, y) })
 }
@@ -122,16 +122,40 @@ function endOfMixedLine(line: readonly Piece[], x: number) {
     : { text: last.text, offset: last.text.length }
 }
 
-/** What is read on the way down, until it goes up again: also a page's head and foot. */
-function columnsOf(pieces: readonly Piece[]): readonly (readonly Piece[])[] {
+/**
+ * What is read on the way down, until it goes up again. Browsers print a page's head and foot one after the other, and
+ * pictures in rows: after the last caption of a row comes the first one of the next.
+ */
+function columnsOf(pieces: readonly Piece[], pageHeight: number): readonly (readonly Piece[])[] {
   const columns: Piece[][] = []
-  for (const piece of pieces) {
-    const column = columns.at(-1)
+  for (const line of linesOf(pieces)) {
+    const [column, { top, right, bottom }] = [columns.at(-1), boxOf(line)]
     const before = column?.at(-1)?.box
-    if (column && before && piece.box.bottom >= before.top - before.height) column.push(piece)
-    else columns.push([piece])
+    const reachesLine = (each: readonly Piece[]) => each.some(({ box }) => box.left < right)
+    const goesOn =
+      before &&
+      bottom >= before.top - before.height &&
+      top - before.bottom < pageHeight / 2 &&
+      (reachesLine(column) || !columns.some(reachesLine))
+    if (goesOn) column.push(...line)
+    else columns.push([...line])
   }
   return columns
+}
+
+function linesOf(pieces: readonly Piece[]): readonly (readonly Piece[])[] {
+  const lines: Piece[][] = []
+  for (const piece of pieces) {
+    const line = lines.at(-1)
+    const before = line?.at(-1)
+    if (line && before && isSameLine(before, piece)) line.push(piece)
+    else lines.push([piece])
+  }
+  return lines
+}
+
+function isSameLine({ box: one }: Piece, { box: other }: Piece): boolean {
+  return above(one, middle(other)) < 0 || above(other, middle(one)) < 0
 }
 
 function hasManyLines(column: readonly Piece[]): boolean {
