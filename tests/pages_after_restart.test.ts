@@ -3,6 +3,7 @@ import { rmSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { after, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
+import type { PageLoadFailure } from '../app/browser/tabs/load_failure.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import { eventually } from './eventually.ts'
 import { filesWith } from './files_with.ts'
@@ -426,6 +427,58 @@ test('a form that was sent to its own address says after a restart that it was',
   await first.close()
   const { window } = await openTestBrowser(t, { profile })
   await window.waitForSelector('[data-testid="form-already-sent"]')
+})
+
+test('a form that got no answer does not look sent once its tab has slept, nor after a restart', async (t) => {
+  const asked: string[] = []
+  const answer = ({ method, url, socket }: IncomingMessage, response: ServerResponse) => {
+    asked.push(`${method} ${url}`)
+    if (method === 'POST') return void socket.destroy()
+    response
+      .writeHead(200, { 'content-type': 'text/html' })
+      .end(`<form method="post" action="/list" target="${url === '/beside' ? '_blank' : ''}">
+        <input name="task"><button>Create</button></form>`)
+  }
+  const site = await startTestSite(t, { '/new': answer, '/list': answer, '/beside': answer })
+  const profile = newProfile()
+  const window = await TimedWindow.open(t, folder, { profile })
+  const ends = {
+    // Its answer would have taken its place: the same address gives the form.
+    '/list': undefined,
+    '/beside': 'sleep',
+    '/new': 'sleep',
+  }
+  for (const [path, endedBy] of Object.entries(ends)) {
+    const tab = await window.openTab(site.url(path))
+    await window.type(site.url(path), 'Call Ms Lund')
+    await window.untilStored(tab, 'Call Ms Lund')
+    await (await window.page(site.url(path))).click('button')
+    await window.run(() => testTabs.until(() => testTabs.tabInFront().state.error))
+    if (path === '/new') await window.untilStored(tab, '"documents":[],"left":[{')
+    const end = await window.run(async () => {
+      const sent = testTabs.tabInFront()
+      await sent.navigation.catchingUp
+      sent.putToSleep()
+      return (sent.state.error as PageLoadFailure | undefined)?.endedBy
+    })
+    assert.equal(end, endedBy, path)
+  }
+  await window.killAll()
+
+  asked.length = 0
+  const openUnsent = async () => {
+    const browser = await openTestBrowser(t, { profile })
+    await browser.window.waitForSelector('[role="alert"] h1::-p-text(The Form May Not Have Been Sent)')
+    return browser
+  }
+  // Nobody has done anything about it.
+  await (await openUnsent()).close()
+  const again = await openUnsent()
+  assert.deepEqual(asked, [])
+  await again.window.locator('[data-testid="browser-load-error-remedy"]').click()
+  const form = await (await again.chromium.waitForTarget((each) => each.url() === site.url('/new'))).asPage()
+  await eventually(() => form.$eval('input', ({ value }) => value), 'Call Ms Lund')
+  assert.deepEqual(asked, ['GET /new'])
 })
 
 const longForm = `<title>long</title><input name="tick" type="checkbox"><input name="off" type="checkbox" checked>

@@ -12,13 +12,14 @@ import {
   type DeviceDetails,
   describeFailedLoad,
   type LoadErrorContent,
+  type Remedies,
   type Remedy,
 } from './load_error_content.ts'
 
 interface LoadErrorPageProps {
   readonly error: unknown
   readonly onRetry: () => void
-  readonly remedies?: Readonly<Record<Remedy, () => void>> | undefined
+  readonly remedies?: Remedies | undefined
 }
 
 /** Stands where a page could not be loaded. */
@@ -31,23 +32,26 @@ export function LoadErrorPage({ error, onRetry, remedies }: LoadErrorPageProps) 
     error instanceof PageLoadFailure ? error : { message: describeErrorForUser(error) },
     device,
   )
+  const remedy = content.remedy && remedies?.[content.remedy]
   return (
     <div className={styles.page} data-testid="browser-load-error">
       {!isPlain && <HangingPaper content={content} onNoGraphics={() => setHasGraphics(false)} />}
       <Words content={content} isHidden={!isPlain} />
       <div className={styles.retry}>
-        <GlassActionButton
-          label={currentTranslations().app.retry}
-          width="100%"
-          data-testid="browser-load-error-retry"
-          onPressed={onRetry}
-        />
-        {content.remedy && remedies && (
+        {content.remedy !== 'backToForm' && (
+          <GlassActionButton
+            label={currentTranslations().app.retry}
+            width="100%"
+            data-testid="browser-load-error-retry"
+            onPressed={onRetry}
+          />
+        )}
+        {content.remedy && remedy && (
           <GlassActionButton
             label={nameOf(content.remedy)}
             width="100%"
             data-testid="browser-load-error-remedy"
-            onPressed={remedies[content.remedy]}
+            onPressed={remedy}
           />
         )}
       </div>
@@ -56,6 +60,7 @@ export function LoadErrorPage({ error, onRetry, remedies }: LoadErrorPageProps) 
 }
 
 function nameOf(remedy: Remedy): string {
+  if (remedy === 'backToForm') return pair('返回表单', 'Back to the Form')
   return remedy === 'forgetCookies'
     ? pair('删除此网站的 Cookie 并重试', "Delete This Site's Cookies and Retry")
     : pair('登录网络', 'Sign In to the Network')

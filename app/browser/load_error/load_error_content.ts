@@ -29,7 +29,10 @@ export interface LoadErrorContent {
   readonly details: readonly string[]
 }
 
-export type Remedy = 'signInToNetwork' | 'forgetCookies'
+export type Remedy = 'signInToNetwork' | 'forgetCookies' | 'backToForm'
+
+/** Those that are open to the tab. */
+export type Remedies = Readonly<Partial<Record<Remedy, (() => void) | undefined>>>
 
 /** What happened and what helps, in the language in use. */
 export function describeFailedLoad(failed: FailedLoad, device?: DeviceDetails): LoadErrorContent {
@@ -55,7 +58,8 @@ export function describeFailedLoad(failed: FailedLoad, device?: DeviceDetails): 
     device?.device && texts.deviceInfo({ deviceName: device.device }),
     device?.appVersion && texts.appVersionInfo({ version: device.appVersion }),
   ]
-  const remedy = failed.endedBy ? undefined : remedyFor(code, description, url)
+  const remedyOfEnd = failed.endedBy === 'sleep' ? 'backToForm' : undefined
+  const remedy = failed.endedBy ? remedyOfEnd : remedyFor(code, description, url)
   if (remedy === 'signInToNetwork') {
     hints.push(
       pair(
@@ -79,6 +83,20 @@ function remedyFor(code: string | undefined, description: string, url = ''): Rem
 type Explanation = readonly [title: string, message: string, ...hints: string[]]
 
 function explainEnd(endedBy: PageEnd): Explanation {
+  if (endedBy === 'sleep') {
+    return [
+      pair('表单可能没有提交成功', 'The Form May Not Have Been Sent'),
+      pair(
+        '提交时连接失败，没有收到答复。',
+        'The connection failed when you sent it, and no answer has come.',
+      ),
+      pair('请回到表单再次提交。', 'Go back to the form and send it once more.'),
+      pair(
+        '如果重复提交会有影响（例如订单），请先在网站上查看是否已经送达。',
+        'If sending it twice would do harm, as with an order, look on the website first whether it has arrived.',
+      ),
+    ]
+  }
   const hint = pair('点按“重试”可重新打开网页。', 'Press “Retry” to open it again.')
   return endedBy === 'person'
     ? [

@@ -4,12 +4,12 @@ import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { PageLoadFailure } from '../tabs/load_failure.ts'
 import { activeWindowProvider, openNewTabInWindow } from '../workspace/workspace.ts'
 import { noteSignIn } from './load_again.ts'
-import type { Remedy } from './load_error_content.ts'
+import type { Remedies } from './load_error_content.ts'
 
 /** Such networks put their own page in the place of one that is not encrypted, and this site is there for that alone. */
 const unencryptedPage = 'http://neverssl.com/'
 
-export function remediesFor(tab: BrowserTabRuntime | undefined): Readonly<Record<Remedy, () => void>> {
+export function remediesFor(tab: BrowserTabRuntime | undefined): Remedies {
   return {
     signInToNetwork() {
       const window = store.get(activeWindowProvider)
@@ -18,6 +18,7 @@ export function remediesFor(tab: BrowserTabRuntime | undefined): Readonly<Record
       void openNewTabInWindow(window.id, unencryptedPage)
     },
     forgetCookies: () => void forgetCookies(tab),
+    backToForm: tab?.navigation.canGo(-1) ? () => tab.navigation.go(-1) : undefined,
   }
 }
 

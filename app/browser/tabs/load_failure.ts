@@ -4,11 +4,12 @@ import type {
   WebResourceRequest,
 } from '../../../protocol/web_view/web_view.ts'
 import { currentTranslations, pair } from '../../l10n/l10n.ts'
+import { currentEntry, type TabNavigationHistory } from './navigation_history.ts'
 import { isSameNavigationTarget } from './navigation_targets.ts'
 import type { PageRequest } from './page_errand.ts'
 
-/** What has ended a page that was there. */
-export type PageEnd = 'crash' | 'person'
+/** What has ended a page that was there. With the tab's sleep goes what was sent and has got no answer. */
+export type PageEnd = 'crash' | 'person' | 'sleep'
 
 /** Why a tab shows no page. */
 export class PageLoadFailure extends Error {
@@ -33,6 +34,20 @@ export function failureOfLostPage(url: string, endedBy: PageEnd): PageLoadFailur
     type: 'UNKNOWN',
   } as const
   return new PageLoadFailure({ url, isForMainFrame: true }, error, endedBy)
+}
+
+/** Why a tab without a live page shows none where it stands, even if somebody looks. */
+export function failureAsleep(history: TabNavigationHistory): PageLoadFailure | undefined {
+  const { url, isUnanswered } = currentEntry(history) ?? {}
+  if (url === undefined || !isUnanswered) return undefined
+  const error = { description: 'The form has got no answer.', type: 'UNKNOWN' } as const
+  return new PageLoadFailure({ url, isForMainFrame: true, method: 'POST' }, error, 'sleep')
+}
+
+/** Whether nobody knows of a form that it has arrived. */
+export function isUnanswered({ request, error }: PageLoadFailure): boolean {
+  // That one has been answered before.
+  return (request.method ?? 'GET') !== 'GET' && error.description !== 'ERR_CACHE_MISS'
 }
 
 export function describeLoadFailure(request: WebResourceRequest, error: WebResourceError): string {

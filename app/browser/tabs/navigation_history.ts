@@ -4,7 +4,12 @@ import { homeUrl } from './internal_pages.ts'
 export interface TabHistoryEntry extends BrowserTabNavigationEntry {
   /** The engine's own number for it, while the live page has it in its list. */
   readonly engineId?: number | undefined
+  /** It is the answer to a form, and has never come. Its address alone might show a page as if it had. */
+  readonly isUnanswered?: boolean | undefined
 }
+
+/** How the core is told that the entry with the address of a tab's page state is such an answer. */
+export const unansweredForm = 'vexlan_unanswered_form'
 
 /** Where a tab has been and where in that it stands: what the core stores of it. Every change makes a new one. */
 export interface TabNavigationHistory {
@@ -13,8 +18,17 @@ export interface TabNavigationHistory {
   readonly currentIndex: number | undefined
 }
 
-export function historyOf({ navigationEntries, currentHistoryIndex }: BrowserTab): TabNavigationHistory {
-  const entries = navigationEntries.map((entry, index) => ({ ...entry, index }))
+export function historyOf(tab: BrowserTab): TabNavigationHistory {
+  const { navigationEntries, currentHistoryIndex, persistentWebViewStateMeta: page } = tab
+  const unanswered =
+    page?.stateKind === unansweredForm
+      ? navigationEntries.findLastIndex(({ url }) => url === page.sourceUrl)
+      : undefined
+  const entries = navigationEntries.map((entry, index) => ({
+    ...entry,
+    index,
+    ...(index === unanswered && { isUnanswered: true }),
+  }))
   if (entries.length === 0) return { entries, currentIndex: undefined }
   const shown = entries[currentHistoryIndex ?? -1] ?? entries.at(-1)
   return { entries, currentIndex: shown?.index }

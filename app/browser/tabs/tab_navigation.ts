@@ -12,13 +12,15 @@ import type { WebViewEvents } from '../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from './browser_tab.ts'
 import { followEngine, type HistoryChange } from './engine_history.ts'
 import { resolveInternalPage } from './internal_pages.ts'
-import { otherWay, PageLoadFailure } from './load_failure.ts'
+import { failureAsleep, isUnanswered, otherWay, PageLoadFailure } from './load_failure.ts'
 import {
   append,
   changeEntry,
+  currentEntry,
   currentUrl,
   moveTo,
   type TabHistoryEntry,
+  type TabNavigationHistory,
   withoutOldest,
 } from './navigation_history.ts'
 import { cleanNavigationText, isSameNavigationTarget } from './navigation_targets.ts'
@@ -161,7 +163,7 @@ export class TabNavigation {
     const { history } = this.#tab.state
     const isThere = place !== undefined && history.entries[place] !== undefined
     const entered = isThere
-      ? changeEntry(moveTo(history, place), place, { url, engineId: undefined })
+      ? changeEntry(moveTo(history, place), place, { url, engineId: undefined, isUnanswered: undefined })
       : append(history, { url })
     const index = entered.currentIndex ?? 0
     const moved: HistoryChange[] = isThere
@@ -300,7 +302,7 @@ export class TabNavigation {
     } else if (isOwnPage || isThere) {
       this.#abandonErrand()
       this.#change(moveTo(state.history, index), [{ kind: 'position', index }])
-      this.#tab.update({ ...atRest, error: isOwnPage ? undefined : this.#failure })
+      this.#tab.update({ ...atRest, error: isOwnPage ? undefined : this.#problem })
     } else if (!page || engineId === undefined) {
       this.#reopen(index)
     } else {
@@ -322,7 +324,8 @@ export class TabNavigation {
     if (pageOf(state) !== 'webView' || isRefused) return
     const failed = this.#failure?.request
     const isFailedThere = !failed || isSameNavigationTarget(this.#shown?.url, failed.url)
-    if (!page) this.#tab.openPage()
+    if (this.#unanswered) this.openCurrentEntry()
+    else if (!page) this.#tab.openPage()
     // One that the person has refused, as its certificate was wrong, is none that the engine would reload.
     else if (!isFailedThere && (failed.method ?? 'GET') === 'GET') this.load({ url: failed.url })
     // Its first document has never come: the engine would reload nothing.
@@ -373,7 +376,8 @@ export class TabNavigation {
     this.#isWindowOfPage = false
     const { history } = this.#tab.state
     const entries = history.entries.map(({ engineId: _, ...entry }) => entry)
-    this.#tab.update({ ...atRest, history: { ...history, entries } })
+    const asleep = { ...history, entries }
+    this.#tab.update({ ...atRest, history: asleep, error: failureAsleep(asleep) })
   }
 
   get events(): Partial<WebViewEvents> {
@@ -429,8 +433,16 @@ export class TabNavigation {
   }
 
   #reopen(index: number): void {
-    const url = this.#tab.state.history.entries[index]?.url
+    const { history } = this.#tab.state
+    const { url, isUnanswered } = history.entries[index] ?? {}
     if (url === undefined) return
+    if (isUnanswered) {
+      this.#abandonErrand()
+      const left = changeEntry(moveTo(history, index), index, { engineId: undefined })
+      this.#change(left, [{ kind: 'position', index }])
+      this.#tab.update({ ...atRest, error: this.#problem })
+      return
+    }
     this.#tab.update({ url })
     this.#send({ reopened: { index, url, hasCommitted: false } }, url)
   }
@@ -464,7 +476,7 @@ export class TabNavigation {
     if (!this.#errand.hasCommitted && this.#errand.requested) this.#stay()
     else if (!this.#errand.hasCommitted) this.#settle()
     if (this.#isCovered || this.#errand.isSent) return
-    this.#tab.update({ isLoading: false, progress: this.#failure ? 0 : 100, error: this.#failure })
+    this.#tab.update({ isLoading: false, progress: this.#failure ? 0 : 100, error: this.#problem })
   }
 
   /** What was fetched behind one of our own pages is a page itself. */
@@ -526,7 +538,33 @@ export class TabNavigation {
     this.#list = now
     if (arrival === 'page') this.#arrivals.latest = undefined
     this.#errand.onListed({ hasReopened })
-    this.#change(history, changes)
+    const isNewStep = changes.some(({ kind }) => kind === 'append')
+    this.#change(this.#noteAnswer(history, isNewStep), changes)
+  }
+
+  /** An answer from the form's own address takes the form's place: that may be asked for anew. */
+  #noteAnswer(history: TabNavigationHistory, isNewStep: boolean): TabNavigationHistory {
+    const shown = this.#shown?.entryId
+    const index = history.entries.findIndex(({ engineId }) => engineId !== undefined && engineId === shown)
+    const { isUnanswered: wasMissing = false } = history.entries[index] ?? {}
+    // A window that was opened for the answer has a step for it from the beginning.
+    const isFirst = this.#tab.state.history.entries[index]?.engineId === undefined
+    const isOwnStep = isNewStep || isFirst || wasMissing
+    const isMissing = this.#failure !== undefined && isUnanswered(this.#failure) && isOwnStep
+    return isMissing === wasMissing
+      ? history
+      : changeEntry(history, index, { isUnanswered: isMissing || undefined })
+  }
+
+  /** The answer to a form for which the live page has no place any more. */
+  get #unanswered(): PageLoadFailure | undefined {
+    const { history } = this.#tab.state
+    return currentEntry(history)?.engineId === undefined ? failureAsleep(history) : undefined
+  }
+
+  /** Why there is nothing to see where the tab stands. */
+  get #problem(): PageLoadFailure | undefined {
+    return this.#unanswered ?? this.#failure
   }
 
   /** The current entry says it, but for pages that no history takes, such as those that a script has made up. */
@@ -557,7 +595,7 @@ export class TabNavigation {
     if (this.leaveFailedWay()) return
     this.#errand.end()
     this.#tab.update({ ...atRest, url: this.#emptyUrl })
-    if (!this.#isCovered) this.#tab.update({ error: this.#failure })
+    if (!this.#isCovered) this.#tab.update({ error: this.#problem })
     this.#showEngineAddress()
   }
 

@@ -2,6 +2,7 @@ import { cutText, longest } from '../../../protocol/page_lengths.ts'
 import { addressToRead, parsePdfViewerUrl, withoutPdfViewer } from '../../../protocol/pdf_address.ts'
 import type { BrowserTab } from '../../../protocol/workspace/tabs.ts'
 import { homeUrl, type InternalPageTarget, resolveInternalPage } from './internal_pages.ts'
+import { failureAsleep } from './load_failure.ts'
 import { currentEntry, historyOf, type TabNavigationHistory } from './navigation_history.ts'
 import { ownPageName } from './own_page_names.ts'
 
@@ -78,9 +79,10 @@ export function initialTabState(tab: BrowserTab, windowId: string): BrowserTabSt
 }
 
 /** The part of the state that the core keeps. */
-export function recordOf(tab: BrowserTab): Pick<BrowserTabState, 'tab' | 'history'> {
+export function recordOf(tab: BrowserTab): Pick<BrowserTabState, 'tab' | 'history' | 'error'> {
   const { navigationEntries: _, currentHistoryIndex: __, ...record } = tab
-  return { tab: record, history: historyOf(tab) }
+  const history = historyOf(tab)
+  return { tab: record, history, error: failureAsleep(history) }
 }
 
 /** The address that the tab stands for. */

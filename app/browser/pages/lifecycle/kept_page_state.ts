@@ -10,7 +10,7 @@ import { within } from '../../../platform/time_limit.ts'
 import { AppLogger } from '../../../telemetry/app_logger.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
-import { currentEntry } from '../../tabs/navigation_history.ts'
+import { currentEntry, unansweredForm } from '../../tabs/navigation_history.ts'
 import { pageOf } from '../../tabs/tab_state.ts'
 import type { Clock } from './clock.ts'
 import { readDeviceEnvironment } from './device_environment.ts'
@@ -192,7 +192,8 @@ export class KeptPageState {
     const { id, state, pageLifetime } = this.#tab
     // The way back from a page of an extension leads to it; under others, nothing of it is seen again.
     const isBehindExtension = pageOf(state) === 'extension'
-    if ((pageOf(state) !== 'webView' && !isBehindExtension) || state.error !== undefined) return true
+    if (pageOf(state) !== 'webView' && !isBehindExtension) return true
+    if (state.error !== undefined) return this.#storeUnanswered()
     const url = isBehindExtension ? this.#view.getUrl() : currentEntry(state.history)?.url
     if (!url || url !== this.#view.getUrl()) return false
     const document = this.#documents
@@ -211,12 +212,8 @@ export class KeptPageState {
       ...encodePageState(url, { documents, isAnswer, left: this.#left.all }),
       captureOsVersion: osVersion,
     })
-    let pageState = encode()
-    while (pageState.stateBytes.length > longest.pageState && this.#left.all.length > 0) {
-      this.#left.forgetOldest()
-      pageState = encode()
-    }
-    if (pageState.stateBytes.length > longest.pageState) return false
+    const pageState = encodeWithin(this.#left, encode)
+    if (!pageState) return false
     if (isSamePageState(this.#stored, pageState)) return !this.#isAnswerToForm
     this.#isAnythingStored = true
     const result = await pageStateClient.persist(id, pageState)
@@ -226,6 +223,23 @@ export class KeptPageState {
     } else this.#retryLater()
     this.#log(pageState, result)
     return result.outcome === 'success' && !this.#isAnswerToForm
+  }
+
+  /** Whoever finds the tab again must not take the form for sent. It is one step back, with what was typed. */
+  async #storeUnanswered(): Promise<boolean> {
+    const { id, state } = this.#tab
+    const entry = currentEntry(state.history)
+    if (!entry?.isUnanswered) return true
+    const left = new LeftPages()
+    const form = this.#shown.content
+    left.add(...this.#left.all, ...(form ? [form] : []))
+    const encode = () => encodePageState(entry.url, { documents: [], left: left.all })
+    const pageState = encodeWithin(left, encode)
+    if (!pageState) return false
+    this.#isAnythingStored = true
+    this.#stored = undefined
+    const result = await pageStateClient.persist(id, { ...pageState, stateKind: unansweredForm })
+    return result.outcome === 'success'
   }
 
   /** None when the page does not answer. */
@@ -279,4 +293,14 @@ export class KeptPageState {
       AppLogger.log('info', `tab_webview_state_persisted ${tabAndView} ${details}`, { scope })
     }
   }
+}
+
+/** What was left longest ago goes when it is too much. */
+function encodeWithin(left: LeftPages, encode: () => PageState): PageState | undefined {
+  let pageState = encode()
+  while (pageState.stateBytes.length > longest.pageState && left.all.length > 0) {
+    left.forgetOldest()
+    pageState = encode()
+  }
+  return pageState.stateBytes.length > longest.pageState ? undefined : pageState
 }
