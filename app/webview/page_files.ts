@@ -63,6 +63,9 @@ const lastOffers = new WeakMap<
   { readonly wish: number; isOver?: Promise<unknown> }
 >()
 
+/** What the engine may save and, as far as the window knows, has not begun. */
+const allowedOffers = new Set<Offer>()
+
 const lastDescribed = new WeakMap<VexlanWebViewController, Promise<unknown>>()
 
 /** In the order in which the page gives them, be the answer for a later one here first. */
@@ -79,6 +82,9 @@ function describe(view: VexlanWebViewController, url: string): Promise<OfferedFi
 /** Whatever nobody takes is dropped. Answers whether the file was taken. */
 export async function offerFile(offer: Offer): Promise<boolean> {
   const { view, events, url, permission } = offer
+  // The engine can be quicker with an allowed file than the call that takes it.
+  if (!permission && allowedOffers.values().some((each) => each.view === view && each.url === url))
+    return false
   if (view.getSettings().useOnDownloadStart !== true || !events.onDownloadStartRequest) {
     permission?.deny()
     return false
@@ -100,15 +106,20 @@ export async function offerFile(offer: Offer): Promise<boolean> {
 }
 
 async function offerDescribed(
-  { view, events, url, permission }: Offer,
+  offer: Offer,
   { request, canWait, isWanted, isRepeatable, wish }: OfferedFile,
 ): Promise<boolean> {
+  const { view, events, url, permission } = offer
   const viewId = view.id
   const isDeclined = () => declinedWishes.get(view) === wish
   let taking: Promise<SavedFile | undefined> | undefined
   const take = () => {
-    taking ??= callHost(pageViewCommands.takeFile, { viewId, url })
-    permission?.allow()
+    taking = callHost(pageViewCommands.takeFile, { viewId, url })
+    if (permission) {
+      allowedOffers.add(offer)
+      void taking.finally(() => allowedOffers.delete(offer)).catch(() => {})
+      permission.allow()
+    }
     return taking
   }
   let offered: DownloadStartRequest = request

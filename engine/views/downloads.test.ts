@@ -6,7 +6,7 @@ import { pageViewEvents } from '../../protocol/page_views.ts'
 import { PageDownloads } from './downloads.ts'
 import type { LiveView } from './live_view.ts'
 
-test('a file that the engine saves without having asked is told of, any other one is not', async (t) => {
+test('a file that the engine saves without having asked is told of each time, one that somebody takes is not', async (t) => {
   t.mock.timers.enable({ apis: ['setTimeout'] })
   const told: unknown[] = []
   const view = {
@@ -28,8 +28,18 @@ test('a file that the engine saves without having asked is told of, any other on
   await downloads.start()
   const begin = (url: string) =>
     engine.emit('Browser.downloadWillBegin', { frameId: 'main', guid: url, url, suggestedFilename: '' })
-  downloads.describe(view, 'https://a.example/link.zip')
-  begin('https://a.example/link.zip')
-  begin('https://a.example/picture.png')
-  assert.deepEqual(told, [[pageViewEvents.fileBegun, 'https://a.example/picture.png']])
+  const link = 'https://a.example/link.zip'
+  const picture = 'https://a.example/picture.png'
+  void downloads.take(view, link)
+  begin(link)
+  for (const url of [picture, picture, link]) {
+    begin(url)
+    // The window asks about it, and the person declines.
+    downloads.describe(view, url)
+    void downloads.take(view, url)
+  }
+  assert.deepEqual(
+    told,
+    [picture, picture, link].map((url) => [pageViewEvents.fileBegun, url]),
+  )
 })

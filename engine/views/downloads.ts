@@ -60,8 +60,6 @@ export class PageDownloads {
     readonly url: string
     begin(saving: Saving): void
   }>()
-  /** The addresses for which the engine has asked whether it may save them. */
-  readonly #described = new WeakMap<LiveView, Set<string>>()
   /** Until somebody wants the file, its page may have gone on to others. */
   readonly #offers = new WeakMap<LiveView, Map<string, DocumentAnswer>>()
   /** Whole files that a feature has taken for itself; of private pages they go with the last of them. */
@@ -88,7 +86,6 @@ export class PageDownloads {
 
   /** What is known before the engine may save it. Only a server that has answered already can wait. */
   describe(view: LiveView, url: string): OfferedFile {
-    this.#described.getOrInsertComputed(view, () => new Set()).add(url)
     const waiting = view.frames.takeAnswerFrom(url)
     if (waiting) this.#offersOf(view).set(url, waiting)
     else this.#offersOf(view).delete(url)
@@ -223,7 +220,7 @@ export class PageDownloads {
       taker.begin(saving)
       return
     }
-    if (!this.#described.get(view)?.has(begin.url)) view.tell(pageViewEvents.fileBegun, { url: begin.url })
+    view.tell(pageViewEvents.fileBegun, { url: begin.url })
     setTimeout(() => saving.isTaken || void this.drop(saving.file), beginsWithinMs).unref()
   }
 
