@@ -106,7 +106,15 @@ test('on a phone there is one saved page, whose questions come before the keys, 
   await window.waitForSelector('::-p-text(This page is already bookmarked)')
   isSaved.resolve()
 
-  for (const keys of ['Control+h', 'Control+Shift+o', 'Control+h']) await pressKey(window, keys)
+  // The engine takes longer to hand over some keys than others, which no hand is quick enough to notice.
+  for (const [keys, list] of [
+    ['Control+h', historyList],
+    ['Control+Shift+o', bookmarkList],
+    ['Control+h', historyList],
+  ] as const) {
+    await pressKey(window, keys)
+    await window.waitForSelector(`[data-testid="${list}"]`)
+  }
   await window.waitForSelector(`[data-testid="${historyList}"]:not([inert] *) ::-p-text(Old page 3)`)
   await eventually(async () => (await window.$$('[data-testid="browser-saved-page-close"]')).length, 1)
   const scroll = () =>
