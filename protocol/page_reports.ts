@@ -41,6 +41,8 @@ export interface PageReports {
   readonly keyboardLost: null
   /** The person goes on in this frame, or a script of the page has led there. */
   readonly keyboardUsed: null
+  /** A finger has left the frame's document, in which something is marked. */
+  readonly markedByFinger: null
   /** A film, or one of the buttons on it. Told until the browser has found those. */
   readonly mediaHasKeyboard: null
   /** Whether the list of a field is open, or its calendar. */

@@ -719,6 +719,48 @@ test('a page and the window that it has opened stay together until one of them c
   }, 'sleeping')
 })
 
+test('what a finger has marked stays so behind other tabs, but loses the handles that would lie over them', async (t) => {
+  const site = await startTestSite(t, { '/': '<p>some words</p><input value="a text">', '/other': 'other' })
+  const other = await shared.openTab(site.url('/other'))
+  const tab = await shared.openTab(site.url('/'))
+  const page = await shared.page(site.url('/'))
+  const session = await page.createCDPSession()
+  const changes = () => page.evaluate('changes.join(" ")')
+  const leaveAndReturn = async () => {
+    await shared.showTab(other)
+    await shared.showTab(tab)
+    await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))))
+  }
+  const touch = async () => {
+    await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: 200, y: 200 }] })
+    await session.send('Input.dispatchTouchEvent', { type: 'touchCancel', touchPoints: [] })
+    // The window has heard of it before it hears this answer.
+    await shared.run(() => testTabs.tabInFront().page?.askPage('selectedWords'))
+  }
+  await page.evaluate(async () => {
+    getSelection()?.selectAllChildren(document.querySelector('p') as Element)
+    await new Promise((resolve) => setTimeout(resolve))
+    const changes: string[] = []
+    document.addEventListener('selectionchange', () => changes.push(`${getSelection()}`))
+    Object.assign(window, { changes })
+  })
+  await leaveAndReturn()
+  assert.equal(await changes(), '')
+  await touch()
+  await leaveAndReturn()
+  await eventually(changes, ' some words')
+
+  await page.$eval('input', (field) => {
+    field.focus()
+    field.setSelectionRange(2, 6, 'backward')
+  })
+  await touch()
+  await leaveAndReturn()
+  const marked = () =>
+    page.$eval('input', (field) => [field.selectionStart, field.selectionEnd, field.selectionDirection])
+  await eventually(marked, [2, 6, 'backward'])
+})
+
 test('a page pulled down beyond its top is loaded anew, when the person wants that', async (t) => {
   let loads = 0
   const site = await startTestSite(t, {

@@ -346,8 +346,13 @@ export class PageEvents {
     overscroll: ({ x, y, clampedX, clampedY }) =>
       this.#callbacks.onOverScrolled?.(this.#view, x, y, clampedX, clampedY),
     contextMenu: (menu) => this.#callbacks.onCreateContextMenu?.(this.#view, menu),
-    keyboardLost: (_, sender) => this.keyboard.noteLostBy(sender),
+    keyboardLost: (_, sender) => {
+      this.keyboard.noteLostBy(sender)
+      // Not to another window, or to the engine's bar at the handles.
+      if (document.hasFocus()) this.#view.endHandles()
+    },
     keyboardUsed: (_, sender) => this.keyboard.noteUsedBy(sender),
+    markedByFinger: (_, { frameId }) => this.#view.noteMarkedByFinger(frameId),
     typedAhead: typeAhead,
     typedForTab: typeIntoTab,
     // The page has stopped it already, since the engine would show an error page in its place.

@@ -60,7 +60,7 @@ export interface PageElement extends HTMLElement {
   clearData(since: { readonly since: number }, kinds: Readonly<Record<string, true>>): Promise<void>
 }
 
-const pictureLimitMs = 2000
+const workLimitMs = 2000
 /** Nobody sees it, and yet the engine draws it: a page that is wholly covered gives no picture. */
 const unseen = 0.003
 
@@ -70,7 +70,8 @@ const unseen = 0.003
  */
 class PageLayer {
   #home: HTMLElement | undefined
-  readonly #pictures = new Map<PageElement, Promise<unknown>>()
+  /** For which a page has to be drawn. */
+  readonly #works = new Map<PageElement, Promise<unknown>>()
   readonly #coverPlaces = new WeakMap<PageElement, PagePlace | undefined>()
   readonly #hidden = new WeakSet<PageElement>()
   readonly #covers = new Map<PageElement, HTMLElement>()
@@ -183,21 +184,26 @@ class PageLayer {
     if (marks.others.length + marks.active.length > 0) element.after(drawMatchMarks(marks))
   }
 
-  /**
-   * Keeps a page drawn until its picture is taken, though it may be hidden meanwhile. None of a hidden page, or when it
-   * takes too long.
-   */
+  /** None of a hidden page, or when it takes too long. */
   async takePicture<Picture>(
     element: PageElement,
     take: () => Promise<Picture>,
   ): Promise<Picture | undefined> {
     if (frameOf(element).style.display === 'none') return undefined
-    const limit = new Promise<undefined>((resolve) => setTimeout(resolve, pictureLimitMs))
-    const picture = Promise.race([take(), limit]).catch(() => undefined)
-    this.#pictures.set(element, picture)
-    const taken = await picture
-    if (this.#pictures.get(element) === picture) this.#pictures.delete(element)
-    return taken
+    return this.keepDrawn(element, take())
+  }
+
+  /** Though the page may be hidden meanwhile. Nothing when it takes too long. */
+  async keepDrawn<Result>(element: PageElement, work: Promise<Result>): Promise<Result | undefined> {
+    const limit = new Promise<undefined>((resolve) => setTimeout(resolve, workLimitMs))
+    const result = Promise.race([work, limit]).catch(() => undefined)
+    const all = Promise.all([this.#works.get(element), result])
+    this.#works.set(element, all)
+    await result
+    void all.then(() => {
+      if (this.#works.get(element) === all) this.#works.delete(element)
+    })
+    return result
   }
 
   /** Whatever the page does, the person sees this picture of it until the answer is called. */
@@ -212,13 +218,13 @@ class PageLayer {
   }
 
   async #hide(element: PageElement, frame: HTMLElement): Promise<void> {
-    const picture = this.#pictures.get(element)
-    if (picture) {
+    const work = this.#works.get(element)
+    if (work) {
       // In its own size: a page on a card gives a picture that is sharp there and nowhere else.
       const place = { left: 0, top: 0, ...sizeOfPage(element), opacity: unseen }
       drawInFrame(frame, place)
       frame.style.pointerEvents = 'none'
-      await picture
+      await work
       // It has got a new place meanwhile.
       if (frame.style.opacity !== String(unseen)) return
     }

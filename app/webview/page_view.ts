@@ -83,6 +83,8 @@ export class VexlanWebViewController {
   #isClosed = false
   #standIn: { focus(): void } | undefined
   #printing: Promise<void> | undefined
+  /** Where a finger has marked something, whose handles may still be there. */
+  #markedFrameId: string | undefined
 
   constructor(
     id: number,
@@ -182,6 +184,7 @@ export class VexlanWebViewController {
 
   /** Without a place the page is hidden; it lives on. */
   place(place: PagePlace | undefined): void {
+    if (!place || place.frame) this.endHandles()
     pageLayer.place(this.#element, place)
     const isShown = place !== undefined && !place.isUnseen
     if (isShown !== this.isShown) this.#events.hangWatch.follow(isShown)
@@ -192,6 +195,18 @@ export class VexlanWebViewController {
     if (width === this.#size.width && height === this.#size.height) return
     this.#size = { width, height }
     this.#tellSize(false)
+  }
+
+  noteMarkedByFinger(frameId: string): void {
+    this.#markedFrameId = frameId
+  }
+
+  /** The engine would leave them where they are, over whatever comes in the page's place. */
+  endHandles(): void {
+    const frameId = this.#markedFrameId
+    if (frameId === undefined) return
+    this.#markedFrameId = undefined
+    void pageLayer.keepDrawn(this.#element, this.askPage('endHandles', null, frameId))
   }
 
   /** Behind others, its element has no size. The page is laid out as large as the one that was seen last. */

@@ -17,6 +17,7 @@ import { followHead, reportFullscreen, reportNavigation } from './reporter/docum
 import { offerToBrowser, takeDropped } from './reporter/dropped_documents.ts'
 import './reporter/first_sight.ts'
 import { noteHeight } from './reporter/field_in_sight.ts'
+import { reportMarkedByFinger } from './reporter/finger_handles.ts'
 import { noteWritten, reportFormText } from './reporter/form_text.ts'
 import { onWrittenInFrame, tellPageAround } from './reporter/framed_editors.ts'
 import { noteGesture } from './reporter/gesture.ts'
@@ -183,6 +184,7 @@ listenToPerson({
   touchend: reportTwoFingerPull,
   touchcancel: reportTwoFingerPull,
 })
+listenToPerson({ touchend: reportMarkedByFinger, touchcancel: reportMarkedByFinger })
 listenToPerson({ keydown: reportZoomKey })
 listenToPerson({ keydown: reportKey, keyup: noteKeyUp }, { capture: true })
 listenToPerson({ focusin: noteMediaWithKeyboard, blur: noteKeyboardLost })
