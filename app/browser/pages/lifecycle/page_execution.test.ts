@@ -13,6 +13,9 @@ const { PageExecution } = await import('./page_execution.ts')
 
 /** A page without an engine: it does what it is told, when the test lets it. */
 class TestPage {
+  /** Those that are drawn whole though nobody sees them. */
+  static readonly drawnUnseen = new Set<TestPage>()
+  static mostDrawnUnseen = 0
   isRunning = true
   canComeBack = true
   isHeard = true
@@ -47,13 +50,23 @@ class TestPage {
       pageLifetime: closing.signal,
       state,
       update: (changes: Partial<typeof state>) => Object.assign(state, changes),
+      drawUnseen: (size: unknown) => {
+        const { drawnUnseen, mostDrawnUnseen } = TestPage
+        if (size) drawnUnseen.add(this)
+        else drawnUnseen.delete(this)
+        TestPage.mostDrawnUnseen = Math.max(mostDrawnUnseen, drawnUnseen.size)
+      },
       putToSleep: () => {
         closing.abort()
         state.executionPhase = 'sleeping'
       },
     } as unknown as BrowserTabRuntime
     const view = {
-      getUrl: () => undefined,
+      getUrl: () => 'https://example.org/',
+      handPictureToCore: async () => {
+        await turn()
+        return false
+      },
       activity: {
         setAudioPlaybackAllowed: (isAllowed: boolean) => {
           this.isHeard = isAllowed
@@ -73,6 +86,10 @@ class TestPage {
     const kept = { store: async () => this.canComeBack } as KeptPageState
     this.#execution = new PageExecution(tab, view, kept, this.clock)
     this.#execution.follow(this.#situation)
+  }
+
+  forgetPicture(): void {
+    this.#state.picture = undefined
   }
 
   change(changes: Partial<PageSituation>): void {
@@ -98,6 +115,17 @@ test('a page behind others is frozen after half a minute and sleeps after a quar
     [await page.after(29), await page.after(1), await page.after(869), await page.after(1)],
     ['hidden', 'frozen', 'frozen', 'sleeping'],
   )
+})
+
+test('pages that nobody has seen are drawn for their pictures one after another', async () => {
+  const pages = Array.from({ length: 3 }, () => new TestPage())
+  for (const page of pages) {
+    page.forgetPicture()
+    page.change({ isShown: false })
+  }
+  for (const { clock } of pages) clock.advance(5000)
+  for (let turns = 0; turns < 20; turns++) await turn()
+  assert.deepEqual([TestPage.mostDrawnUnseen, TestPage.drawnUnseen.size], [1, 0])
 })
 
 test('a page that still loads is left alone until it is there', async () => {

@@ -12,7 +12,10 @@ import type { KeptPageState } from './kept_page_state.ts'
 import { recordPageEvent } from './lifecycle_journal.ts'
 import { tellOfSilence } from './sound_notice.ts'
 
-/** How long a page stays behind others until it is watched, until it is frozen, and until its process is given back. */
+/**
+ * How long a page stays behind others until it is watched and has a picture, until it is frozen, and until its process is
+ * given back.
+ */
 const watchMs = 5000
 const freezeMs = 30_000
 const sleepMs = 900_000
@@ -22,6 +25,8 @@ const freezeWorkedInMs = 120_000
 const checkIntervalMs = 30_000
 
 let leavingCount = 0
+/** Each is drawn whole for its picture: fifty at once take the memory of fifty windows. */
+const unseenPictures = new SerialTaskChain()
 
 /** What decides how far a page may run. */
 export interface PageSituation {
@@ -162,7 +167,10 @@ export class PageExecution {
     const reasonFor = (delayMs: number) =>
       pressure ? `内存压力 ${pressure}` : `后台超过 ${delayMs / 1000} 秒`
     if (!pressure && this.#isEarly(since + watchMs)) return false
-    if (!this.#isStopped) this.#watchWork(true)
+    if (!this.#isStopped) {
+      this.#watchWork(true)
+      this.#picture = this.#pictureUnseen()
+    }
     if (!pressure && this.#isEarly(since + frozenAfterMs)) return false
     const partners = await partnersOf(this.#tab)
     if (this.#isNeededSince(since)) return false
@@ -192,9 +200,15 @@ export class PageExecution {
   }
 
   /** Of a page that has come behind others: after a restart its card would have nothing to show. */
-  async #pictureUnseen(): Promise<void> {
+  #pictureUnseen(): Promise<void> {
+    return unseenPictures.add(() => this.#pictureInTurn())
+  }
+
+  async #pictureInTurn(): Promise<void> {
     const { picture, error } = this.#tab.state
     if ((picture && !picture.isPartial) || error !== undefined) return
+    // In the meantime it may have been needed, or gone.
+    if (this.#behindSinceMs === undefined || this.#tab.pageLifetime.aborted) return
     this.#tab.drawUnseen(store.get(pageAreaProvider), { isPictured: true })
     await keepTabPicture(this.#tab, this.#view)
     // Whoever works with it by now has it drawn for himself.
