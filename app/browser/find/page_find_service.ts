@@ -1,13 +1,13 @@
 import { atom } from 'jotai'
 import type { SearchStart } from '../../../protocol/page_views.ts'
-import { typedLetters } from '../../../protocol/searched_text.ts'
 import { store } from '../../platform/store.ts'
-import { presentationProvider, type SearchedContent } from '../reader/presentation/presentation.ts'
+import { presentationProvider } from '../reader/presentation/presentation.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { addTabPageService } from '../tabs/page_services.ts'
 import { activeTabIdProvider } from '../workspace/workspace.ts'
 import { isReadingDocuments } from './framed_documents.ts'
 import { latestSearch, noteSearch } from './latest_searches.ts'
+import { noteUsed, wordsSelectedIn } from './selected_words.ts'
 
 export interface FindInPageState {
   readonly isOpen: boolean
@@ -61,8 +61,6 @@ const nothingFound: FindResult = {
 /** What the tab in front shows, where that can be searched. */
 const searched = () => store.get(presentationProvider).find
 
-/** A page that hangs doesn't say what is selected in it. */
-const answersWithinMs = 500
 /** Anything that the person does with the search ends what it has begun with. */
 let latestAct = 0
 /** When more of the page comes, it is searched in the same way. */
@@ -71,25 +69,6 @@ let latestStart: SearchStart = 'new'
 let opening: Promise<void> | undefined
 
 const isPrivate = (tabId: string) => findTab(tabId)?.isPrivate ?? false
-
-/** What may still be selected in a tab although the person has chosen other words since: it was looked for, or found. */
-const usedWords = new Map<string, Set<string>>()
-
-function noteUsed(tabId: string, words: string): void {
-  usedWords.getOrInsertComputed(tabId, () => new Set()).add(typedLetters(words))
-}
-
-/** In a document. Pages tell of theirs. */
-globalThis.addEventListener?.('pointerdown', ({ target }) => {
-  const isInDocument = target instanceof Element && target.closest('.pdf-pages')
-  if (isInDocument) usedWords.delete(store.get(activeTabIdProvider) ?? '')
-})
-
-async function wordsSelectedIn(content: SearchedContent | undefined, tabId: string): Promise<string> {
-  const answer = content?.selectedWords().catch(() => '')
-  const words = (await Promise.race([answer, pause(answersWithinMs)])) ?? ''
-  return usedWords.get(tabId)?.has(typedLetters(words)) ? '' : words
-}
 
 export const browserPageFindService = {
   get isActive(): boolean {
@@ -195,8 +174,6 @@ export const browserPageFindService = {
   },
 }
 
-const pause = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms))
-
 function isTypedFor(tabId: string): boolean {
   const isInField = document.activeElement?.matches('[data-page-find] input')
   return isInField === true && store.get(activeTabIdProvider) === tabId && browserPageFindService.isActive
@@ -204,13 +181,8 @@ function isTypedFor(tabId: string): boolean {
 
 addTabPageService((tab) => {
   const forget = () => update(tab.id, undefined)
-  const forgetWords = () => void usedWords.delete(tab.id)
   tab.lifetime.addEventListener('abort', forget, { once: true })
-  tab.lifetime.addEventListener('abort', forgetWords, { once: true })
   return {
-    onWebViewCreated(view) {
-      view.onPageMessage('pointer', forgetWords)
-    },
     // Its marks went with the page. Whoever is typing goes on in the next one.
     onPageCommitVisible() {
       if (isTypedFor(tab.id)) update(tab.id, nothingFound)
