@@ -454,7 +454,10 @@ test('a form that got no answer does not look sent once its tab has slept, nor a
     await window.untilStored(tab, 'Call Ms Lund')
     await (await window.page(site.url(path))).click('button')
     await window.run(() => testTabs.until(() => testTabs.tabInFront().state.error))
-    if (path === '/new') await window.untilStored(tab, '"documents":[],"left":[{')
+    // At once: no time passes here, and the power may go any moment.
+    const stored = () => window.run((id) => testLifecycle.storedState(id), tab)
+    if (path === '/new')
+      await eventually(async () => (await stored()).includes('"documents":[],"left":[{'), true)
     const end = await window.run(async () => {
       const sent = testTabs.tabInFront()
       await sent.navigation.catchingUp

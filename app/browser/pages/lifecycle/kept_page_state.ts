@@ -97,6 +97,12 @@ export class KeptPageState {
     this.storeSoon()
   }
 
+  onStep(): void {
+    // The core has the step already, and a start would load its address as if the form had been sent.
+    if (currentEntry(this.#tab.state.history)?.isUnanswered) void this.store()
+    else this.storeSoon()
+  }
+
   #retryLater(): void {
     if (this.#retries++ < mostRetries) this.storeSoon()
   }

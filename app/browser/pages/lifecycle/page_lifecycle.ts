@@ -110,7 +110,7 @@ export function startPageLifecycle(clock: Clock = systemClock): void {
       onNavigationRequest: (_, action) => state?.onNavigation(action),
       onReceivedHttpError: (_, request) => state?.onHttpError(request),
       onPageCommitVisible: () => state?.onNewDocument(),
-      onUpdateVisitedHistory: () => state?.storeSoon(),
+      onUpdateVisitedHistory: () => state?.onStep(),
     }
   })
 }
