@@ -285,7 +285,8 @@ test('a page has the whole window until somebody presses its top for a while', a
 
 test('in a window that fills the screen, the page has all of it, and the bars come to whoever looks for them', async (t) => {
   const site = await startTestSite(t, { '/': '<title>Found</title>' })
-  const { window } = await sharedBrowser(t, { size: desktop.size, urls: [site.url('/')] })
+  const { window, chromium } = await sharedBrowser(t, { size: desktop.size, urls: [site.url('/')] })
+  const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
   const session = await window.createCDPSession()
   const { windowId } = await session.send('Browser.getWindowForTarget')
   const setState = (windowState: 'fullscreen' | 'normal') =>
@@ -301,17 +302,33 @@ test('in a window that fills the screen, the page has all of it, and the bars co
   await eventually(places, { isPageWhole: true, isBarSeen: false })
   await window.mouse.move(500, 0)
   await eventually(places, { isPageWhole: true, isBarSeen: true })
-  // Only of a person's mouse, the engine tells the window that it has gone to the page.
-  await window.$eval('controlledframe', (page) =>
-    page.dispatchEvent(new PointerEvent('pointermove', { bubbles: true })),
-  )
-  await eventually(places, { isPageWhole: true, isBarSeen: false })
+  // Only of a person's mouse, the engine tells the window that it has gone to the page. This one is still below the bars
+  // that come.
+  const placesWithoutMouse = async () => {
+    await window.$eval('controlledframe', (page) =>
+      page.dispatchEvent(new PointerEvent('pointermove', { bubbles: true })),
+    )
+    return places()
+  }
+  await eventually(placesWithoutMouse, { isPageWhole: true, isBarSeen: false })
   await pressKey(window, 'Control+l')
   await eventually(places, { isPageWhole: true, isBarSeen: true })
+  // There the engine shows a button of its own, which ends full screen.
+  const isInMiddle = () =>
+    window.$eval('[data-testid="browser-desktop-address-field"]', (field) => {
+      const { left, right } = field.getBoundingClientRect()
+      return left < innerWidth / 2 + 24 && right > innerWidth / 2 - 24
+    })
+  await eventually(isInMiddle, false)
   await window.keyboard.press('Escape')
+  await eventually(places, { isPageWhole: true, isBarSeen: false })
+  await page.touchscreen.tap(500, 8)
+  await eventually(places, { isPageWhole: true, isBarSeen: true })
+  await page.touchscreen.tap(500, 300)
   await eventually(places, { isPageWhole: true, isBarSeen: false })
   await setState('normal')
   await eventually(places, { isPageWhole: false, isBarSeen: true })
+  assert.equal(await isInMiddle(), true)
 })
 
 test('the address of a page can be passed on, until another program brings the next page', async (t) => {

@@ -3,7 +3,7 @@ import { CircleX, RotateCw, Search, X } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
 import { AnchoredSuggestionCard } from '../../design/motion/components/AnchoredSuggestionCard.tsx'
 import { pair, useTexts } from '../../l10n/l10n.ts'
-import { pageAreaProvider } from '../chrome/page_area.ts'
+import { barsGiveWayProvider, pageAreaProvider } from '../chrome/page_area.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { activeTabProvider } from '../workspace/workspace.ts'
 import { AddressFieldText } from './AddressFieldText.tsx'
@@ -24,6 +24,8 @@ export function DesktopAddressField({ leading }: { readonly leading?: ReactNode 
   const address = useAtomValue(shownAddressProvider)
   const isEditing = useAtomValue(addressEditor.isEditingProvider)
   const { width } = useAtomValue(pageAreaProvider)
+  // Over a page that has the whole screen, the place is wide enough, and the engine has a button beside it.
+  const staysAsWide = useAtomValue(barsGiveWayProvider)
   const state = useAtomValue(browserOmniboxProvider)
   const showsList = isEditing && !hasNoActiveQuery(state)
   const offersMore = useAtomValue(offersBeforeTypingProvider)
@@ -32,7 +34,7 @@ export function DesktopAddressField({ leading }: { readonly leading?: ReactNode 
       className={styles.field}
       isOpen={isEditing}
       fieldHeight={34}
-      openWidth={openWidth(width)}
+      openWidth={staysAsWide ? 0 : openWidth(width)}
       maxHeight="min(560px, 80vh)"
       header={
         <div

@@ -2,9 +2,10 @@ import { useAtomValue } from 'jotai'
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
 import { glassModalStackProvider } from '../../design/overlays/overlay_stack.ts'
 import { barsGiveWayProvider } from '../chrome/page_area.ts'
+import { areBarsCalledByFingerProvider } from './bars_called_by_finger.ts'
 import styles from './Scene.module.css'
 
-/** Where they give way to the page, they come when the pointer rests at their edge, or the keyboard is in them. */
+/** Where they give way to the page, they come when the mouse rests at their edge, a finger presses there, or the keyboard is in them. */
 export function SceneBars({
   isInert,
   children,
@@ -15,10 +16,11 @@ export function SceneBars({
   const bars = useRef<HTMLDivElement>(null)
   const giveWay = useAtomValue(barsGiveWayProvider)
   const isPointed = useIsPointed(bars, giveWay)
+  const isWanted = useAtomValue(areBarsCalledByFingerProvider) || isPointed
   const isCovered = useAtomValue(glassModalStackProvider).length > 0
   const [isCalled, setCalled] = useState(false)
   // The pointer leaves them for a menu of theirs, too.
-  if (!isCovered && isCalled !== isPointed) setCalled(isPointed)
+  if (!isCovered && isCalled !== isWanted) setCalled(isWanted)
   return (
     <div
       ref={bars}
