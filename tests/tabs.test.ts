@@ -5,6 +5,7 @@ import type { ServerResponse } from 'node:http'
 import { type AddressInfo, connect, createServer } from 'node:net'
 import { after, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
+import { ViewHistory } from '../engine/views/history.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import { eventually } from './eventually.ts'
 import type { TestTabs } from './tabs_window.ts'
@@ -298,6 +299,36 @@ test('another place in the same page is reached without a load, and one step bac
   await shared.run(() => testTabs.tabInFront().navigation.go(-1))
   await shared.until(site.url('/#there'))
   assert.equal(await shared.history(site.origin), `${start.replace(/[[\]]/g, '')} [/#there]`)
+})
+
+test('who presses a file on a page that has only just come stays there', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<a href="/file">file</a>',
+    '/file': (_, response) => void isSeenLoading.promise.then(() => response.writeHead(204).end()),
+  })
+  const isSeenLoading = Promise.withResolvers<void>()
+  const hasEnded = Promise.withResolvers<void>()
+  await shared.run(() => testTabs.tabInFront().navigation.showOwnPage('vexlan://home'))
+  const { read } = ViewHistory.prototype
+  t.mock.method(ViewHistory.prototype, 'read', async function (this: ViewHistory) {
+    await hasEnded.promise
+    return read.call(this)
+  })
+  await shared.run((url) => {
+    const { navigation } = testTabs.tabInFront()
+    navigation.load({ url })
+    return testTabs.until(() => navigation.hasArrived && !testTabs.tabInFront().state.isLoading)
+  }, site.url('/'))
+  const page = await (
+    await shared.browser.chromium.waitForTarget((each) => each.url() === site.url('/'))
+  ).asPage()
+  await page.evaluate(() => document.querySelector('a')?.click())
+  await shared.run(() => testTabs.until(() => testTabs.tabInFront().state.isLoading))
+  isSeenLoading.resolve()
+  await shared.run(() => testTabs.until(() => !testTabs.tabInFront().state.isLoading))
+  hasEnded.resolve()
+  await shared.run(() => testTabs.tabInFront().navigation.catchingUp)
+  assert.match(await shared.history(site.origin), /vexlan:\/\/home \[\/\]$/)
 })
 
 test('a step back from a page that has only just come leads to the one before it', async (t) => {

@@ -594,9 +594,11 @@ export class TabNavigation {
   #settle(): void {
     if (this.leaveFailedWay()) return
     this.#errand.end()
-    this.#tab.update({ ...atRest, url: this.#emptyUrl })
+    // A page that has just come is no step yet: without its address, the step before it would be shown for good.
+    const url = this.catchingUp && this.#tab.page?.getUrl()
+    this.#tab.update({ ...atRest, url: url ?? this.#emptyUrl })
     if (!this.#isCovered) this.#tab.update({ error: this.#problem })
-    this.#showEngineAddress()
+    if (!url) this.#showEngineAddress()
   }
 
   /** What was on its way is not wanted any more. */
