@@ -409,6 +409,60 @@ test('an editor that is written in part by part is whole again after a restart, 
   await eventually(() => written(restored), [all, ['']])
 })
 
+test('what a page has taken is not in its next note or message after a restart', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<textarea id="open"></textarea><button id="new">New note</button><p></p><div contenteditable></div><script>
+      const [note, message] = document.querySelectorAll('p, div')
+      document.querySelector('#new').onclick = () => {
+        note.innerHTML = '<input><button id="save">Save</button>'
+        // Once the server has it.
+        document.querySelector('#save').onclick = () => setTimeout(() => { note.innerHTML = '' }, 1000)
+      }
+      message.onkeydown = (event) => {
+        if (event.key !== 'Enter') return
+        event.preventDefault()
+        message.textContent = ''
+      }</script>`,
+  })
+  const profile = newProfile()
+  const window = await TimedWindow.open(t, folder, { profile })
+  const tab = await window.openTab(site.url('/'))
+  const page = await window.page(site.url('/'))
+  await window.focusPage()
+  await page.type('#open', 'still being written')
+  await page.click('#new')
+  await page.type('input', 'saved note')
+  await page.type('div', 'sent message')
+  await window.untilStored(tab, 'saved note')
+  await window.untilStored(tab, 'sent message')
+  await page.keyboard.press('Enter')
+  await page.click('#save')
+  const stored = () => window.run((id) => testLifecycle.storedState(id), tab)
+  await eventually(async () => {
+    await window.pass(1)
+    return /saved note|sent message/.test(await stored())
+  }, false)
+  assert.match(await stored(), /still being written/)
+  await window.killAll()
+
+  const again = await TimedWindow.open(t, folder, { profile })
+  const next = await again.page(site.url('/'))
+  await eventually(
+    () => next.$eval('#open', (field) => (field as HTMLTextAreaElement).value),
+    'still being written',
+  )
+  await drawn(next)
+  await next.click('#new')
+  await next.type('input', '!')
+  assert.deepEqual(
+    await next.$$eval('input, div', ([note, message]) => [
+      (note as HTMLInputElement).value,
+      message?.textContent,
+    ]),
+    ['!', ''],
+  )
+})
+
 test('a form that was sent to its own address says after a restart that it was', async (t) => {
   const site = await startTestSite(t, {
     '/': ({ method }, response) =>

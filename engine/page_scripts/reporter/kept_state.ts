@@ -14,6 +14,7 @@ import { findReadLine } from './reading_place.ts'
 import { noteRefilled, restoreFormText } from './restored_text.ts'
 import { lookAtSession } from './session.ts'
 import { noteFieldsAfter, noteSetFields } from './set_fields.ts'
+import { followTakenText, noteKnownText } from './taken_text.ts'
 
 /** How long a page may build itself up until it stays as it is. */
 const restoringMs = 15_000
@@ -46,6 +47,7 @@ export function noteTyped(): void {
 /** A page may take its time to enter what was chosen with a press. */
 export function noteActed(): void {
   noteFieldsAfter(noteTyped)
+  if (mayHoldText) followTakenText(noteTyped)
   restoreAgain()
 }
 
@@ -68,7 +70,9 @@ let restoreAgain = () => {}
 world.answer('documentState', (): DocumentState => {
   told = 'nothing'
   lookAtSession()
-  return readState()
+  const state = readState()
+  noteKnownText()
+  return state
 })
 
 /** Once it is on its way out, the engine lets the document answer nothing any more. */
