@@ -633,6 +633,30 @@ test('after Back, the scripts of a page know what is in its fields', async (t) =
   await eventually(known, { ...all, address: 'Pier 7, Oslo' })
 })
 
+test('what was typed is there after Back in a page that then fetches itself anew, until the person does so', async (t) => {
+  const site = await startTestSite(t, {
+    '/draft': `<script>
+      const { type } = performance.getEntriesByType('navigation')[0]
+      if (type === 'back_forward') location.reload()
+      document.title = type</script><textarea></textarea>`,
+    '/elsewhere': 'elsewhere',
+  })
+  const url = site.url('/draft')
+  const tab = await shared.openTab(url)
+  const page = await shared.page(url)
+  await shared.focusPage()
+  await page.type('textarea', 'Pier 7')
+  await shared.untilStored(tab, 'Pier 7')
+  await shared.load(site.url('/elsewhere'))
+  await shared.run(() => testTabs.tabInFront().navigation.go(-1))
+  const draft = () => page.evaluate(() => [document.title, document.querySelector('textarea')?.value])
+  await eventually(draft, ['reload', 'Pier 7'])
+  await shared.until(url)
+  await Promise.all([page.waitForNavigation(), shared.run(() => testTabs.tabInFront().navigation.reload())])
+  await shared.until(url)
+  assert.deepEqual(await draft(), ['reload', ''])
+})
+
 test('behind others a file is sent, a talk goes on and a worker computes; what only waits for news stands still', async (t) => {
   const pieces: ServerResponse[] = []
   const worker = (code: string) =>

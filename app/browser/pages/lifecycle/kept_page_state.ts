@@ -45,6 +45,9 @@ export class KeptPageState {
   #isPostUnderWay = false
   #isAnswerToForm = false
   #isRefused = false
+  /** In the tab's history, where the person has gone to a step of it. */
+  #place: number | undefined
+  #isFetchedAnew = false
   #retries = 0
   #stored: PageState | undefined
   readonly #left = new LeftPages()
@@ -76,8 +79,10 @@ export class KeptPageState {
   }
 
   /** What answers to a form can't be loaded again: the server would be told everything twice, or not at all. */
-  onNavigation({ isForMainFrame, navigationType, request }: NavigationAction): void {
+  onNavigation({ isForMainFrame, navigationType, request, sourceFrame }: NavigationAction): void {
     if (!isForMainFrame) return
+    // Some pages don't trust what the engine brings back. For the person that is still the same step.
+    this.#isFetchedAnew = navigationType === 'RELOAD' && !!sourceFrame && this.#tab.state.isLoading
     this.#isPostUnderWay = (request.method ?? 'GET') !== 'GET'
     if (this.#isPostUnderWay || navigationType === 'FORM_SUBMITTED') this.#shown.noteSent()
     else void this.storeNowIfDue()
@@ -110,9 +115,13 @@ export class KeptPageState {
   #enterDocument(): void {
     const isFirst = this.#documents === 1
     const isAnswerToForm = this.#isAnswerToForm
-    const { comingPlace: place } = this.#tab.navigation
+    const isFetchedAnew = this.#isFetchedAnew && this.#place !== undefined
+    const place = isFetchedAnew ? this.#place : this.#tab.navigation.comingPlace
+    // Once only: it may do so without end.
+    this.#place = isFetchedAnew ? undefined : place
+    this.#isFetchedAnew = false
     const { entries } = this.#tab.state.history
-    const engineId = entries[place ?? -1]?.engineId
+    const engineId = isFetchedAnew ? undefined : entries[place ?? -1]?.engineId
     const url = this.#view.getUrl() ?? ''
     const isStepBefore = place !== undefined && entries[place - 1]?.url === url
     this.#lastStoring = this.#lastStoring.then(async () => {
