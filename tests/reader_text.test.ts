@@ -237,6 +237,58 @@ test('what typesetters have drawn is read as the formula that it shows', async (
   }
 })
 
+test('letters that only their form tells apart keep it: a vector and its length, a set and a number', async () => {
+  const forms: [variant: string, tex: string][] = [
+    ['italic', 'R'],
+    ['normal', '\\mathrm{R}'],
+    ['bold', '\\mathbf{R}'],
+    ['bold-italic', '\\boldsymbol{R}'],
+    ['double-struck', '\\mathbb{R}'],
+    ['script', '\\mathscr{R}'],
+    ['bold-script', '\\boldsymbol{\\mathscr{R}}'],
+    ['script" data-mjx-variant="-tex-calligraphic', '\\mathcal{R}'],
+    ['bold-script" class="MJX-tex-caligraphic-bold', '\\boldsymbol{\\mathcal{R}}'],
+    ['fraktur', '\\mathfrak{R}'],
+    ['bold-fraktur', '\\boldsymbol{\\mathfrak{R}}'],
+    ['sans-serif', '\\mathsf{R}'],
+    ['bold-sans-serif', '\\boldsymbol{\\mathsf{R}}'],
+    ['sans-serif-italic', '\\mathsfit{R}'],
+    ['sans-serif-bold-italic', '\\boldsymbol{\\mathsfit{R}}'],
+    ['monospace', '\\mathtt{R}'],
+  ]
+  const others: [html: string, tex: string][] = [
+    ['<mi mathvariant="bold">ω</mi><mi mathvariant="bold">Ω</mi>', '\\boldsymbol{ω}\\boldsymbol{Ω}'],
+    ['<mo mathvariant="bold">∇</mo><mo mathvariant="bold">×</mo>', '\\boldsymbol{∇}×'],
+    ['<mstyle mathvariant="bold-italic"><mi>r</mi></mstyle>', '\\boldsymbol{r}'],
+    ['<mtext mathvariant="bold-italic">F</mtext><mtext>if</mtext>', '\\textbf{\\textit{F}}\\text{if}'],
+    ['<mi mathvariant="italic">diff</mi><mi mathvariant="normal">Γ</mi>', '\\mathit{diff}Γ'],
+    // As "\pmb" is drawn.
+    [
+      '<mrow><mpadded width="0"><mi>r</mi></mpadded></mrow><mspace width="1px"></mspace><msup><mrow><mi>r</mi></mrow><mn>2</mn></msup>',
+      '\\pmb{r}^{2}',
+    ],
+  ]
+  const cases = [
+    ...forms.map(([variant, tex]) => [`<mi mathvariant="${variant}">R</mi>`, tex] as const),
+    ...others,
+  ]
+  const html = cases.map(([inside]) => `<math>${inside}</math>`).join('')
+  assert.deepEqual(
+    await window.evaluate((given) => testReader.formulasIn(given), html),
+    cases.map(([, tex]) => [tex, true]),
+  )
+  const drawn = [...forms.map(([, tex]) => tex), '1', '\\mathbb{1}', '\\mathbb 1']
+  const looks = await Promise.all(
+    drawn.map((tex) => window.evaluate((given) => testReader.lookOf(given), tex)),
+  )
+  assert.equal(looks.pop(), looks.at(-1))
+  assert.deepEqual(
+    drawn.filter((_, index) => looks.indexOf(looks[index] ?? '') < index && index < looks.length),
+    [],
+    'drawn as another',
+  )
+})
+
 test('a formula that could end the window is not drawn', async () => {
   const draws = (tex: string) => window.evaluate((given) => testReader.draws(given), tex)
   const nested = (depth: number) => `${'x^{'.repeat(depth)}x${'}'.repeat(depth)}`

@@ -127,6 +127,19 @@ const testReader = {
     })
   },
 
+  /** How the letter of a formula looks. */
+  async lookOf(tex: string): Promise<string> {
+    const { draw } = await loadFormulaDrawing()
+    const drawn = draw(tex, false)
+    document.body.append(drawn ?? '')
+    const letter = [...(drawn?.querySelectorAll('.katex-html *') ?? [])].find(
+      ({ firstChild }) => firstChild instanceof Text,
+    )
+    const { fontFamily, fontWeight, fontStyle, textShadow } = getComputedStyle(letter ?? document.body)
+    drawn?.remove()
+    return [letter?.textContent, fontFamily, fontWeight, fontStyle, textShadow].join(' ')
+  },
+
   looksLikeArticle: (html: string) => looksLikeArticle(parseHtml(html)),
 
   /** Whether a formula is drawn, or only its source. */

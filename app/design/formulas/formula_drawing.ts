@@ -1,4 +1,5 @@
 import type { KatexOptions } from 'katex'
+import { withMissingLetters } from './missing_letters.ts'
 import { withShortNames } from './short_names.ts'
 
 /** Draws formulas written in TeX. Its program, fonts and styles come with the first one. */
@@ -37,7 +38,7 @@ async function load(): Promise<FormulaDrawing> {
       if (tex.length > maxLength) return undefined
       const formula = document.createElement('span')
       const drawn = withShortNames((macros) => {
-        katex.render(tex, formula, { ...options, macros, displayMode: isDisplayed })
+        katex.render(withMissingLetters(tex), formula, { ...options, macros, displayMode: isDisplayed })
         return formula
       })
       return drawn && depthOf(drawn) <= maxDepth ? drawn : undefined

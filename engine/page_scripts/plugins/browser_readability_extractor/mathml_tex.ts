@@ -1,17 +1,28 @@
 /** A formula's elements written as TeX, for pages that keep no source: as mere text, ½mv² reads 12mv2. */
 export function texOfMathMl(formula: Element): string {
-  return rowOf(formula).replace(/\s+/g, ' ').trim()
+  return rowOf(formula).replace(/\s+/g, ' ').replace(printedTwice, '\\pmb{$1}').trim()
 }
+
+/** So typesetters make bold what they have no bold letters for. */
+const printedTwice = /\\mathrlap\{(.{1,200}?)\}\\kern1px \1/g
 
 type Writer = (element: Element, parts: readonly Element[]) => string
 
 const writers: Readonly<Record<string, Writer>> = {
   mi: (element) => nameOf(element),
-  mn: (element) => variant(element, escaped(textOf(element))),
-  mo: (element) => operatorOf(textOf(element)),
+  mn: (element) => styled(element, escaped(textOf(element))),
+  mo: (element) => styled(element, operatorOf(textOf(element))),
   mtext: (element) => wordsOf(element),
   ms: (element) => wordsOf(element),
-  mspace: (element) => (Number.parseFloat(element.getAttribute('width') ?? '') >= 0.9 ? '\\quad ' : ' '),
+  mspace: (element) => {
+    const width = element.getAttribute('width') ?? ''
+    if (width === '1px') return '\\kern1px '
+    return Number.parseFloat(width) >= 0.9 ? '\\quad ' : ' '
+  },
+  mpadded: (element) =>
+    element.getAttribute('width') === '0' && !element.hasAttribute('lspace')
+      ? `\\mathrlap{${rowOf(element)}}`
+      : rowOf(element),
   mfrac: (element, [above, below]) =>
     /^0\D*$/.test(element.getAttribute('linethickness') ?? '')
       ? `\\genfrac{}{}{0pt}{}${group(above)}${group(below)}`
@@ -51,8 +62,18 @@ function write(element: Element | undefined): string {
   return writer ? writer(element, [...element.children]) : rowOf(element)
 }
 
-function wordsOf({ textContent }: Element): string {
-  return `\\text{${(textContent ?? '').replace(/[\\{}$&#%_^~\s]+/g, ' ')}}`
+function wordsOf(element: Element): string {
+  const words = (element.textContent ?? '').replace(/[\\{}$&#%_^~\s]+/g, ' ')
+  const styles = variantOf(element).match(/bold|italic|sans-serif|monospace/g) ?? ['normal']
+  return styles.reduceRight((inside, style) => `\\${wordStyles[style]}{${inside}}`, words)
+}
+
+const wordStyles: Readonly<Record<string, string>> = {
+  normal: 'text',
+  bold: 'textbf',
+  italic: 'textit',
+  'sans-serif': 'textsf',
+  monospace: 'texttt',
 }
 
 const group = (element: Element | undefined) => `{${write(element)}}`
@@ -102,26 +123,49 @@ const namedFunctions = new Set(
   sec sin sinh sup tan tanh`.split(/\s+/),
 )
 
-const variants: Readonly<Record<string, string>> = {
-  normal: 'mathrm',
-  bold: 'mathbf',
-  'double-struck': 'mathbb',
-  script: 'mathcal',
-  fraktur: 'mathfrak',
-  'sans-serif': 'mathsf',
-  monospace: 'mathtt',
+/** A vector and its length, a set and a number are told apart by these alone. */
+const letterStyles: Readonly<Record<string, readonly string[]>> = {
+  normal: ['mathrm'],
+  italic: ['mathit'],
+  bold: ['mathbf'],
+  'bold-italic': ['boldsymbol'],
+  'double-struck': ['mathbb'],
+  script: ['mathscr'],
+  'bold-script': ['boldsymbol', 'mathscr'],
+  fraktur: ['mathfrak'],
+  'bold-fraktur': ['boldsymbol', 'mathfrak'],
+  'sans-serif': ['mathsf'],
+  'bold-sans-serif': ['boldsymbol', 'mathsf'],
+  'sans-serif-italic': ['mathsfit'],
+  'sans-serif-bold-italic': ['boldsymbol', 'mathsfit'],
+  monospace: ['mathtt'],
 }
 
-function variant(element: Element, tex: string): string {
-  const name = variants[element.getAttribute('mathvariant') ?? '']
-  return name && /\w/.test(tex) ? `\\${name}{${tex}}` : tex
+const variantOf = (element: Element) => element.closest('[mathvariant]')?.getAttribute('mathvariant') ?? ''
+
+function styled(element: Element, tex: string): string {
+  const variant = variantOf(element)
+  // As they are without it.
+  const isPlain = variant === 'normal' ? !/\w/.test(tex) : variant === 'italic' && /^[a-zA-Zα-ω]$/.test(tex)
+  if (isPlain || !/^[\p{L}\p{N}∇∂]/u.test(tex)) return tex
+  const styles = letterStyles[variant] ?? []
+  return styles.reduceRight((inside, style) => `\\${commandOf(style, element, tex)}{${inside}}`, tex)
+}
+
+function commandOf(style: string, element: Element, tex: string): string {
+  const isCalligraphic = /cal+igraphic/.test(
+    `${element.getAttribute('data-mjx-variant')} ${element.className}`,
+  )
+  if (style === 'mathscr' && isCalligraphic) return 'mathcal'
+  // There are no small Greek letters that are bold and upright.
+  return style === 'mathbf' && !/^\w/.test(tex) ? 'boldsymbol' : style
 }
 
 function nameOf(element: Element): string {
   const name = textOf(element)
   if (namedFunctions.has(name)) return `\\${name} `
-  const isLong = [...name].length > 1 && !element.hasAttribute('mathvariant')
-  return isLong ? `\\operatorname{${escaped(name)}}` : variant(element, escaped(name))
+  const isLong = [...name].length > 1 && !variantOf(element)
+  return isLong ? `\\operatorname{${escaped(name)}}` : styled(element, escaped(name))
 }
 
 function escaped(text: string): string {
