@@ -251,6 +251,63 @@ test('on a phone every page is enlarged, also when it is loaded again or turned,
   await eventually(isStillPinched, true)
 })
 
+test('what two fingers have enlarged stays so and in sight when a phone is turned, also in an enlarged page', async (t) => {
+  const words = `${'before '.repeat(3000)}<b>here</b>${' after'.repeat(3000)}`
+  const page = (viewport: string) => `<!doctype html><meta name="viewport" content="${viewport}">${words}`
+  const site = await startTestSite(t, {
+    '/phone': page('width=device-width, initial-scale=1'),
+    '/wide': page('width=1000'),
+  })
+  const tall = { width: 520, height: 820 }
+  const { window, chromium } = await openTestBrowser(t, { size: tall, urls: [site.url('/phone')] })
+  // A size that is only pretended would change the page before anybody hears of it.
+  await window.setViewport(null)
+  const session = await window.createCDPSession()
+  const { windowId } = await session.send('Browser.getWindowForTarget')
+  const view = await (await chromium.waitForTarget((found) => found.url() === site.url('/phone'))).asPage()
+  await press(window, pageMenu, 'browser-page-zoom-in-action', 'browser-page-zoom-in-action')
+  await window.keyboard.press('Escape')
+  // The text of the one has the same size on each side, the other shows the same part of its width.
+  for (const [path, measure] of [
+    ['/phone', 'scale'],
+    ['/wide', 'width'],
+  ] as const) {
+    await view.evaluate((url) => void setTimeout(() => location.assign(url)), path)
+    await view.waitForFunction(
+      (url) => location.pathname === url && document.readyState === 'complete',
+      { polling: 20 },
+      path,
+    )
+    await drawn(view)
+    await view.$eval('b', (word) => word.scrollIntoView({ block: 'center' }))
+    const look = () =>
+      view.$eval(
+        'b',
+        (word, measure) => {
+          const sight = visualViewport as VisualViewport
+          const place = (word.getBoundingClientRect().top - sight.offsetTop) / sight.height
+          return { measured: sight[measure].toFixed(1), isInSight: place > 0 && place < 1 }
+        },
+        measure,
+      )
+    const { measured: unpinched } = await look()
+    await window.$eval('controlledframe', (page) => {
+      const pinch = { ctrlKey: true, deltaY: -100, clientX: 200, clientY: 400 }
+      page.dispatchEvent(new WheelEvent('wheel', pinch))
+    })
+    await eventually(async () => (await look()).measured !== unpinched, true)
+    const pinched = await look()
+    for (const bounds of [{ width: 820, height: 520 }, tall]) {
+      const width = await view.evaluate(() => screen.width)
+      await session.send('Browser.setWindowBounds', { windowId, bounds })
+      await view.waitForFunction((before) => screen.width !== before, { polling: 20 }, width)
+      // At first the engine keeps it by itself, until the page has its enlarged width.
+      await new Promise((resolve) => setTimeout(resolve, 300))
+      await eventually(look, { ...pinched, isInSight: true })
+    }
+  }
+})
+
 test('a page has the whole window until somebody presses its top for a while', async (t) => {
   const site = await startTestSite(t, { '/': '<title>Found</title>' })
   for (const { size } of [phone, desktop]) {

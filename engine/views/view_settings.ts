@@ -71,17 +71,27 @@ const useUpClick = `postMessage(null, { targetOrigin: 'https://nobody.invalid', 
 /** The engine takes the smallest that shows the whole width. */
 const smallestScale = 0.1
 
-/**
- * Pages for phones have less width when they are enlarged. Those with a width of their own are given less of it, so that their
- * lines still fit: the engine goes by the last such line that has come into a page, also when it is gone. What needs the
- * whole width all the same grows too, and is pushed sideways.
- */
-const scaleOfZoomedPage = (zoom: number, isComing: boolean) => `(() => {
+/** What a page says about its width, and how large it is seen when nobody has pinched it. */
+const wishesOfPage = `
   const lines = document.querySelectorAll('meta:is([name="viewport" i], [name="HandheldFriendly" i])')
   const wish = [...lines].at(-1)?.content ?? ''
   const firstScale = /initial-scale\\s*=\\s*([\\d.]+)/i.exec(wish)?.[1]
   const isForPhones = firstScale || /device-width|true/i.test(wish) || !document.contentType.includes('html')
   const ownWidth = /width\\s*=\\s*(\\d+)/i.exec(wish)?.[1] ?? (isForPhones ? undefined : 980)
+  const wantedScale = () =>
+    Number(firstScale ?? screen.width / Math.max(ownWidth ?? screen.width, document.documentElement.scrollWidth))
+  const scaleOfWhole = () => visualViewport.scale * visualViewport.width / innerWidth`
+
+const usualScale = `(() => {${wishesOfPage}
+  return Math.max(wantedScale(), scaleOfWhole())
+})()`
+
+/**
+ * Pages for phones have less width when they are enlarged. Those with a width of their own are given less of it, so that their
+ * lines still fit: the engine goes by the last such line that has come into a page, also when it is gone. What needs the
+ * whole width all the same grows too, and is pushed sideways.
+ */
+const scaleOfZoomedPage = (zoom: number, isComing: boolean) => `(() => {${wishesOfPage}
   if (ownWidth) {
     const { offsetLeft, offsetTop, width } = visualViewport
     const firstWord = scrollY > 0 ? document.caretRangeFromPoint(offsetLeft + width / 2, offsetTop + 1) : undefined
@@ -98,10 +108,7 @@ const scaleOfZoomedPage = (zoom: number, isComing: boolean) => `(() => {
   // The engine sees to the first one, and to that of a page to which somebody comes back.
   const isNew = performance.getEntriesByType('navigation')[0]?.type === 'navigate'
   if (${isComing} && (firstScale || !isNew)) return undefined
-  const widthWithoutZoom = Math.max(ownWidth ?? screen.width, document.documentElement.scrollWidth)
-  const wanted = Number(firstScale ?? screen.width / widthWithoutZoom)
-  const { scale, width } = visualViewport
-  return wanted > 1.01 * scale * width / innerWidth ? wanted : ${smallestScale}
+  return wantedScale() > 1.01 * scaleOfWhole() ? wantedScale() : ${smallestScale}
 })()`
 
 /** Where a phone is turned, the engine leaves pages at its usual limit, also those that it has shown smaller before. */
@@ -120,7 +127,8 @@ export class ViewSettings {
   isPageComing = false
   #size = unknownSize
   #isFillingScreen = false
-  #zoomsUnderWay = 0
+  #reshapesUnderWay = 0
+  #usualScaleBefore: Promise<unknown> | undefined
 
   constructor(view: LiveView, identity: EngineIdentity, settings: VexlanWebViewSettings) {
     this.#view = view
@@ -171,13 +179,16 @@ export class ViewSettings {
 
   resize(size: PageSize): void {
     const isTurned = size.width !== this.#size.width
-    const changing = this.#changeSize(() => {
-      this.#size = size
-    })
-    if (!isTurned) return
-    changing
-      .then(() => (this.#isZoomed ? this.#showZoomed() : this.#scaleOnPhone(scaleOfTurnedPage)))
-      .catch(ignoreIfGone)
+    const change = () =>
+      this.#changeSize(() => {
+        this.#size = size
+      })
+    if (isTurned && this.#isZoomed) this.#reshape(change)
+    else if (isTurned)
+      change()
+        .then(() => this.#scaleOnPhone(scaleOfTurnedPage))
+        .catch(ignoreIfGone)
+    else change()
   }
 
   /** On the whole screen, a page has the size that the engine gives it. */
@@ -238,29 +249,41 @@ export class ViewSettings {
   #show(settings: VexlanWebViewSettings): void {
     const changed = changedEffects(this.#shown, settings)
     const isZoomed = settings.pageZoom !== this.#shown.pageZoom
-    // Before the page has another size. One that is still changing isn't seen as somebody has left it.
-    const remembering = isZoomed && this.#zoomsUnderWay++ === 0 && this.#askAboutPinch('rememberPinched')
     this.#shown = settings
-    const applying = [...this.#view.sessions].map((session) => this.#apply(session, changed))
-    if (isZoomed)
-      Promise.all([remembering, ...applying])
-        .then(() => this.#showZoomed())
-        .then(() => (this.#zoomsUnderWay === 1 ? this.#showPinched() : undefined))
-        .catch(ignoreIfGone)
-        .finally(() => this.#zoomsUnderWay--)
+    const apply = () => Promise.all([...this.#view.sessions].map((session) => this.#apply(session, changed)))
+    if (isZoomed) this.#reshape(apply)
+    else apply()
+  }
+
+  /** Enlarges a page, or gives an enlarged one another width. */
+  #reshape(apply: () => Promise<unknown>): void {
+    // Asked before. A page that is still changing isn't seen as somebody has left it.
+    const isLeftByPerson = this.#reshapesUnderWay++ === 0
+    if (isLeftByPerson) this.#usualScaleBefore = this.#view.worlds.evaluate(usualScale).catch(() => null)
+    const remembering = isLeftByPerson && this.#askAboutPinch('rememberPinched')
+    Promise.all([remembering, apply()])
+      .then(() => this.#showZoomed())
+      .then(() => (this.#reshapesUnderWay === 1 ? this.#showPinched() : undefined))
+      .catch(ignoreIfGone)
+      .finally(() => this.#reshapesUnderWay--)
   }
 
   /** What somebody has enlarged with two fingers keeps its place, and its size beside the new one. */
   async #showPinched(): Promise<void> {
     // The engine does so itself with other pages.
     if (!this.#isOnPhone) return
-    const sight = (await this.#askAboutPinch('pinchedBefore')) as PinchedSight | null
+    const [before, now] = await Promise.all([
+      this.#usualScaleBefore,
+      this.#view.worlds.evaluate(usualScale).catch(() => null),
+    ])
+    const growth = Number(now) / Number(before) || 1
+    const sight = (await this.#askAboutPinch('pinchedBefore', growth)) as PinchedSight | null
     if (sight) await showSight(this.#view, sight, sight.scale)
   }
 
   /** A page that goes meanwhile has no sight any more. */
-  #askAboutPinch(name: string): Promise<unknown> {
-    return this.#view.worlds.ask(name, null).catch(() => null)
+  #askAboutPinch(name: string, value: unknown = null): Promise<unknown> {
+    return this.#view.worlds.ask(name, value).catch(() => null)
   }
 
   #apply(session: CDPSession, effects: ReadonlySet<WebViewSettingEffect>): Promise<unknown> {

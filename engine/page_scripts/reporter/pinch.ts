@@ -68,15 +68,19 @@ world.answer('rememberPinched', () => {
   middle = { target, ...part, scale }
 })
 
-/** Also where the page still seems to be seen as it was: the engine may be about to change that. */
-world.answer('pinchedBefore', (): PinchedSight | null => {
-  const { width, height, scale } = visualViewport as VisualViewport
+/**
+ * As much larger than usual as before; `growth` is that of the usual size. Also where the page still seems to be seen as it
+ * was: the engine may be about to change that.
+ */
+world.answer('pinchedBefore', (growth): PinchedSight | null => {
+  const { width, height, scale: now } = visualViewport as VisualViewport
   if (!middle) return null
+  const scale = middle.scale * (growth as number)
   const box = middle.target.getBoundingClientRect()
-  const half = scale / middle.scale / 2
+  const half = now / scale / 2
   const left = scrollX + box.left + middle.x * box.width - width * half
   const top = scrollY + box.top + middle.y * box.height - height * half
-  return sightFrom(left, top, middle.scale)
+  return sightFrom(left, top, scale)
 })
 
 let fingers: { event: TouchEvent; distance: number } | undefined
