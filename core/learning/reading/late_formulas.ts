@@ -12,6 +12,8 @@ interface Row {
   readonly boxes: Box[]
   /** Something was put in between. */
   isMended: boolean
+  /** The next line has begun. The end of a formula stands level with its beginning, too, after a fraction. */
+  isLeftBehind: boolean
 }
 
 const bullet = /^\s*[·•◦▪‣●○■□–-]\s*$/
@@ -38,9 +40,12 @@ function rowsOf(texts: readonly PdfText[]): readonly Row[] {
   const rows: Row[] = []
   const byHeight = new Map<number, Row[]>()
   let row: Row | undefined
+  let before: Box | undefined
   for (const text of texts) {
     const box = boxOf(text)
     const last = row?.boxes.at(-1)
+    const isBeside = before && touches(before, box)
+    if (text.str.trim() !== '') before = box
     if (row && (text.str.trim() === '' || (last && goesOn(last, box)))) {
       row.texts.push(text)
       if (text.str.trim() !== '') row.boxes.push(box)
@@ -48,14 +53,15 @@ function rowsOf(texts: readonly PdfText[]): readonly Row[] {
     }
     const height = Math.round(box.base / heightStep)
     const near = [height - 1, height, height + 1].flatMap((each) => byHeight.get(each) ?? [])
-    const home = near.find((other) => hasPlaceFor(other, box, text.str))
+    const home = !isBeside && near.find((other) => hasPlaceFor(other, box, text.str))
     if (home) {
       home.texts.push(text)
       home.boxes.push(box)
       home.isMended = true
       continue
     }
-    row = { texts: [text], boxes: text.str.trim() === '' ? [] : [box], isMended: false }
+    for (const other of rows) other.isLeftBehind ||= box.left < endOf(other) - sizeOf(other) * 2
+    row = { texts: [text], boxes: text.str.trim() === '' ? [] : [box], isMended: false, isLeftBehind: false }
     rows.push(row)
     byHeight.set(height, [...(byHeight.get(height) ?? []), row])
   }
@@ -75,13 +81,22 @@ const isLevel = (one: Box, other: Box) =>
 
 const goesOn = (last: Box, box: Box) => isLevel(last, box) && box.left > last.left - box.size * 0.5
 
-function hasPlaceFor({ boxes }: Row, box: Box, text: string): boolean {
+const endOf = ({ boxes }: Row) => Math.max(...boxes.map(({ right }) => right))
+const sizeOf = ({ boxes }: Row) => Math.max(...boxes.map(({ size }) => size))
+
+/** As the large bracket of a formula, which is written from its top. */
+const touches = (one: Box, other: Box) =>
+  Math.abs(other.left - one.right) < other.size * 0.5 && Math.abs(other.base - one.base) < other.size * 2
+
+function hasPlaceFor(row: Row, box: Box, text: string): boolean {
+  const { boxes } = row
   const [first] = boxes
-  if (!first || !isLevel(first, box)) return false
+  if (!first || !isLevel(first, box) || !row.isLeftBehind || !row.texts.some(({ str }) => word.test(str)))
+    return false
   const slack = box.size * 0.2
   if (boxes.some(({ left, right }) => box.left < right - slack && box.right > left + slack)) return false
   const from = Math.min(...boxes.map(({ left }) => left))
-  const to = Math.max(...boxes.map(({ right }) => right))
+  const to = endOf(row)
   if (box.left > from && box.right < to) return true
   const isBullet = bullet.test(text) && box.right <= from && from - box.right < box.size * 2.5
   const gap = Math.max(box.left - to, from - box.right)

@@ -1,7 +1,7 @@
 import { around, type Block } from './read_material.ts'
 
 const bullet =
-  /^\s*(?:[•・◦▪‣●○■□◆◇►➢➤✓✔✚☐☑☒⚫⚪⬤◼▶»\u0080-\u009f\ue000-\uf8ff-❋❖]\s*|[–·¢Ø*-]\s+|–(?=\p{Script=Han}))(?=\S)/u
+  /^\s*(?:[•・◦▪‣●○■□◆◇►➢➤✓✔✚☐☑☒⚫⚪⬤◼▶»\u0080-\u009f\ue000-\uf8e4-❋❖]\s*|[–·¢Ø*-]\s+|–(?=\p{Script=Han}))(?=\S)/u
 const number = /^\s*(?:\d{1,2}[.)、]|[(（](?:\d{1,2}|[a-z]|[ivx]{1,4})[)）]|[a-z]\)|[①-⑳])\s*(?=[^\d\s])/u
 
 export const beginsPoint = (text: string) => bullet.test(text) || number.test(text)

@@ -1,3 +1,4 @@
+import { formulaParts } from './formula_parts.ts'
 import type { Line } from './pdf_lines.ts'
 import type { PageLines } from './pdf_paragraphs.ts'
 
@@ -26,7 +27,9 @@ export function withoutFurniture(pages: readonly PageLines[], isLarge: (line: Li
       line.text.endsWith(` ${page.number}/${pages.length}`) ||
       repeatedShapes.has(shapeOf(line)) ||
       (!isLarge(line) && (repeatedTexts.has(wordsOf(line)) || bearsNumber(line, page)))
-    const heads = new Set(inMargins[at]?.filter(runs))
+    const parts = formulaParts(page.lines)
+    const inFormulas = new Set([...parts.keys(), ...parts.values()])
+    const heads = new Set(inMargins[at]?.filter((line) => !inFormulas.has(line) && runs(line)))
     const lines = page.lines.filter((line) => !heads.has(line))
     return { ...page, lines: withoutContents(lines, pages.length) }
   })

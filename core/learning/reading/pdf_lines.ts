@@ -129,7 +129,7 @@ export function linesOfPage(texts: readonly PdfText[], page: PageShape): LinesOf
     width,
     height,
     hasTable,
-    hasColumns: !hasTable && standInColumns(lines),
+    hasColumns: standInColumns(lines),
   }
 }
 
@@ -344,18 +344,34 @@ function placeOnPage(x: number, y: number, [a = 1, b = 0, c = 0, d = 1, e = 0, f
   return [a * x + c * y + e, b * x + d * y + f] as const
 }
 
-/** Most lines keep to one half of the text, and both halves stand beside each other. */
-function standInColumns(lines: readonly Line[]): boolean {
-  const from = Math.min(...lines.map(({ left }) => left))
-  const to = Math.max(...lines.map(({ right }) => right))
-  const middle = (from + to) / 2
-  const slack = (to - from) * 0.04
-  const left = lines.filter(({ right }) => right < middle + slack)
-  const right = lines.filter((line) => line.left > middle - slack)
-  if (Math.min(left.length, right.length) < 5 || left.length + right.length < lines.length * 0.7) return false
-  const [leftSpan, rightSpan] = [spanOf(left), spanOf(right)]
-  const shared = Math.min(leftSpan.to, rightSpan.to) - Math.max(leftSpan.from, rightSpan.from)
-  return shared > 0.5 * Math.min(leftSpan.to - leftSpan.from, rightSpan.to - rightSpan.from)
+const fewestLines = 5
+/** Parts of the text's width. Most pieces of a formula, and cells of a table, are narrower. */
+const [leastWidth, slackAtEdge] = [0.2, 0.01]
+/** Nearly all formulas have none. */
+export const hasWord = /\p{L}{4}|\p{Script=Han}{2}/u
+
+/** Lines of text begin one below the other beside others, and few run across. */
+function standInColumns(all: readonly Line[]): boolean {
+  const from = Math.min(...all.map(({ left }) => left))
+  const width = Math.max(...all.map(({ right }) => right)) - from
+  const lines = all.filter(
+    ({ left, right, text, isRow }) => !isRow && right - left > width * leastWidth && hasWord.test(text),
+  )
+  return lines.some(({ left: edge }) => {
+    const slack = width * slackAtEdge
+    const isBefore = ({ right }: Line) => right < edge + slack
+    const before = lines.filter(isBefore)
+    const behind = lines.filter(({ left }) => left > edge - slack)
+    const begin = behind.filter(({ left }) => left < edge + slack)
+    if (Math.min(before.length, begin.length) < fewestLines) return false
+    if (before.length + behind.length < lines.length * 0.7) return false
+    // Cells of a table and notes in the margin are written beside each other, and not one column after the other.
+    const changes = lines.filter((line, at) => at > 0 && isBefore(line) !== isBefore(lines[at - 1] as Line))
+    if (changes.length > Math.min(before.length, behind.length) / 4) return false
+    const [one, other] = [spanOf(before), spanOf(behind)]
+    const shared = Math.min(one.to, other.to) - Math.max(one.from, other.from)
+    return shared > 0.5 * Math.min(one.to - one.from, other.to - other.from)
+  })
 }
 
 function spanOf(lines: readonly Line[]): { readonly from: number; readonly to: number } {

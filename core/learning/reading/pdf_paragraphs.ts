@@ -1,4 +1,5 @@
 import { isChapterHeading } from './chapter_heading.ts'
+import { formulaParts } from './formula_parts.ts'
 import { asPoint, beginsPoint } from './list_points.ts'
 import { withoutFurniture } from './pdf_furniture.ts'
 import { areaOf, gapInWord, joined, type Line, type LinesOfPage, middle, usualStepOf } from './pdf_lines.ts'
@@ -54,7 +55,7 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
       (lines): PdfBlock => {
         const [first] = lines as [Line]
         const last = lines.at(-1) as Line
-        const written = asPoint(lines.reduce(continued, ''))
+        const written = asPoint(lines.reduce(continued, '')).replace(beginsMarkdown, '\\$&')
         const text = areExact
           ? written
           : written.replace(gapInWord, '').replace(/(?<=[(（“]) | (?=[)）”])/g, '')
@@ -89,6 +90,9 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
   })
   return withoutTornSentences(withoutNames(blocks), body * 1.35).flatMap(abstractApart)
 }
+
+/** The plus of a formula would become a bullet. */
+const beginsMarkdown = /^[+#>](?=\s)/
 
 const wordsIn = (text: string) => text.toLowerCase().match(/[a-z]{4,}/g) ?? []
 
@@ -268,14 +272,16 @@ interface Page {
 
 function groupsOf(lines: readonly Line[], page: Page): Line[][] {
   const groups: Line[][] = []
+  const parts = formulaParts(lines)
   for (const line of lines) {
     const group = groups.at(-1)
     const last = group?.at(-1)
     const goesOn =
       group &&
       last &&
-      page.isTitle(last) === page.isTitle(line) &&
-      (page.isTitle(line) ? continuesHeading(line, last) : !beginsAnew(line, last, group, page))
+      (parts.has(line) ||
+        (page.isTitle(last) === page.isTitle(line) &&
+          (page.isTitle(line) ? continuesHeading(line, last) : !beginsAnew(line, last, group, page))))
     if (goesOn) group.push(line)
     else groups.push([line])
   }

@@ -1,4 +1,5 @@
 import { beginsPoint } from './list_points.ts'
+import { hasWord } from './pdf_lines.ts'
 import { continuedText, type PdfBlock } from './pdf_paragraphs.ts'
 import { around, type Block } from './read_material.ts'
 
@@ -42,12 +43,19 @@ function nextPart(blocks: readonly PdfBlock[], at: number): number {
     if (block.hasBullet && next === at + 1) return 0
     const isAlike = Math.abs((block.size ?? 0) - (start.size ?? 0)) < 0.5
     if (isAlike && goesOn(start, block)) return next
+    // The text around a formula is read in its order.
+    if (isAlike && !isCaption.test(block.text) && !block.text.includes('\n')) return 0
   }
   return 0
 }
 
+const endsInShortWords = /^\p{Ll}{2,3}(?: \p{L}+)*[.!?]/u
+/** Else it may be a part of a formula, such as "dt". */
+const isText = (text: string) => hasWord.test(text) || endsInShortWords.test(text)
+
 function goesOn(start: PdfBlock, { text, page, area }: PdfBlock): boolean {
   if (beginsPoint(text) || text.includes('\n')) return false
+  if (!isText(start.text) || !isText(text)) return false
   if (/^\p{Ll}/u.test(text)) return true
   // In the same column a capital begins something else.
   const isElsewhere = page !== start.page || (area?.top ?? 0) < (start.area?.top ?? 0)
