@@ -53,6 +53,35 @@ async function openAgentPage(
   }
 }
 
+test('an assistant reads formulas as they are written, also in the answers to choose from', async (t) => {
+  const letter = (name: string, variant = 'italic') => `<mi mathvariant="${variant}">${name}</mi>`
+  const typeset = (inside: string) =>
+    `<mjx-container tabindex="0"><svg width="9" height="9"></svg><mjx-assistive-mml><math>${inside}</math></mjx-assistive-mml></mjx-container>`
+  const half = `<mfrac><mn>1</mn><mn>2</mn></mfrac>${letter('v')}`
+  const divided = `<mfrac><mn>1</mn><mrow><mn>2</mn>${letter('v')}</mrow></mfrac>`
+  const { seen } = await openAgentPage(t, {
+    '/': `<!doctype html><p>Of ${typeset(letter('r', 'bold-italic'))}, the length is ${typeset(letter('r'))}.</p>
+      <p>Here <span class="katex"><math><semantics><mi>E</mi><annotation encoding="application/x-tex">\\mathcal E</annotation></semantics></math><span aria-hidden="true">E</span></span> is work.</p>
+      <label><input type="radio"> ${typeset(half)}</label>
+      <i id="choice">or</i><i id="other">${typeset(divided)}</i><input type="radio" aria-labelledby="choice other">
+      <label>${typeset(letter('F', 'bold'))} = <input value="3"></label>
+      <a href="/">Why ${typeset(letter('R', 'double-struck'))}?</a>
+      <math>${letter('x')}<mtext><input aria-label="blank"></mtext></math>`,
+  })
+  assert.equal(
+    seen.content.replace(/ \[d\d+e\d+\]/g, ''),
+    String.raw`Of \boldsymbol{r} , the length is r .
+Here \mathcal E is work.
+or \frac{1}{2v} Why \mathbb{R}?
+  radio "\frac{1}{2}v"
+  radio "or \frac{1}{2v}"
+  textbox "\mathbf{F} =" = "3"
+  link "Why \mathbb{R}?"
+x
+textbox "blank" = ""`,
+  )
+})
+
 test('an assistant sees what is in sight, and fills and presses it', async (t) => {
   const page = await openAgentPage(t, {
     '/': `<!doctype html><title>Shop</title><h1>Lamps</h1><p>Read the <a href="/terms">terms</a> first.

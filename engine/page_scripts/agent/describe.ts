@@ -1,5 +1,6 @@
 import { computeAccessibleName, getRole } from 'dom-accessibility-api'
 import { cutText } from '../../../protocol/page_lengths.ts'
+import { hasFormula, wordsWithFormulas } from '../formula_source.ts'
 import { focusedElement } from './drawn_tree.ts'
 import { referenceOf } from './references.ts'
 import { isSecretField } from './secret_fields.ts'
@@ -16,7 +17,9 @@ export const plain = (text: string) =>
     .trim()
 
 export function nameOf(element: Element): string {
-  const name = plain(computeAccessibleName(element)) || plain(element.getAttribute('placeholder') ?? '')
+  const name =
+    plain(nameWithFormulas(element) ?? computeAccessibleName(element)) ||
+    plain(element.getAttribute('placeholder') ?? '')
   if (name !== '') return cutText(name, longestName)
   const inner = plain(element instanceof HTMLElement ? shownText(element) : (element.textContent ?? ''))
   if (inner !== '' && !isEditable(element)) return cutText(inner, longestName)
@@ -24,6 +27,17 @@ export function nameOf(element: Element): string {
     plain(element.getAttribute('name') ?? element.getAttribute('data-testid') ?? ''),
     longestName,
   )
+}
+
+/** By its letters alone, half of something is the same answer as one divided by twice of it. */
+function nameWithFormulas(element: Element): string | undefined {
+  if (element.hasAttribute('aria-label')) return undefined
+  const ids = element.getAttribute('aria-labelledby')?.split(/\s+/) ?? []
+  const named = ids.map((id) => document.getElementById(id)).filter((label) => label !== null)
+  const { labels } = element as HTMLInputElement
+  const own = isEditable(element) ? [] : [element]
+  const holders = named.length > 0 ? named : labels?.length ? [...labels] : own
+  return holders.some(hasFormula) ? holders.map(wordsWithFormulas).join(' ') : undefined
 }
 
 // biome-ignore lint/performance/useDomNodeTextContent: the other knows no lines, and tells what is hidden

@@ -1,5 +1,6 @@
 import type { FrameLine, FrameLook, FrameLookWish, Sight } from '../../../protocol/agent_page_words.ts'
 import { cutText } from '../../../protocol/page_lengths.ts'
+import { isFormula, sourceOfFormula } from '../formula_source.ts'
 import { describe, nameOf, plain } from './describe.ts'
 import { drawnChildren, shadowOf, suspectRoot } from './drawn_tree.ts'
 import { frameIdOf } from './frames.ts'
@@ -70,7 +71,11 @@ class Look {
       this.#count(element, box, around)
       return
     }
-    if (isUsable(element)) {
+    const formula = isFormula(element) && sourceOfFormula(element)
+    if (formula) {
+      if (!isSeen) this.#count(element, box, around)
+      else if (isShown(element)) this.#tell(formula)
+    } else if (isUsable(element)) {
       if (!isSeen) this.#count(element, box, around)
       else if (isVisible(element)) this.#readThing(element, around, depth)
     } else if (!isSeen) this.#readChildren(element, box, around, depth)
@@ -135,8 +140,11 @@ class Look {
         return
       }
     }
-    if (!parent.checkVisibility({ visibilityProperty: true, opacityProperty: true })) return
-    this.#block.texts.push(plain(text.data))
+    if (isShown(parent)) this.#tell(text.data)
+  }
+
+  #tell(text: string): void {
+    this.#block.texts.push(plain(text))
     this.#block.hasOwnText = true
   }
 
@@ -156,7 +164,7 @@ class Look {
   #readThingsIn(element: Element, around: Sight, depth: number): void {
     if (depth > deepest || element.localName === 'select') return
     for (const child of drawnChildren(element)) {
-      if (!(child instanceof Element) || silent.has(child.tagName)) continue
+      if (!(child instanceof Element) || silent.has(child.tagName) || isFormula(child)) continue
       if (isUsable(child)) {
         if (touches(child.getBoundingClientRect(), around) && isVisible(child))
           this.#readThing(child, around, depth)
@@ -226,6 +234,9 @@ function isEntry(element: Element, { height }: DOMRect): boolean {
   if (height === 0) return false
   return entries.has(element.localName) || (height <= highestEntry && element.scrollHeight <= height + 1)
 }
+
+const isShown = (element: Element) =>
+  element.checkVisibility({ visibilityProperty: true, opacityProperty: true })
 
 const isVisible = (element: Element) => element.checkVisibility({ visibilityProperty: true })
 

@@ -1,4 +1,5 @@
 import { listMarkerOf } from '../../../../protocol/list_marker.ts'
+import { sourceOfFormula } from '../../formula_source.ts'
 
 interface TextBlock {
   readonly text: string
@@ -34,7 +35,7 @@ export function readTextBlocks(root: Element): TextBlock[] {
     if (!(node instanceof Element)) return
     const name = node.localName
     if (name === 'br') text += '\n'
-    if (name === 'math') text += formulaText(node)
+    if (name === 'math') text += sourceOfFormula(node) ?? ''
     if (['br', 'math', 'script', 'style'].includes(name)) return
     if ((name === 'td' || name === 'th') && node.previousElementSibling) text += ' | '
     const isBlock = blockNames.has(name)
@@ -47,12 +48,6 @@ export function readTextBlocks(root: Element): TextBlock[] {
   walk(root)
   endBlock()
   return blocks
-}
-
-function formulaText(formula: Element): string {
-  const source = formula.querySelector('annotation[encoding="application/x-tex"]')?.textContent
-  const written = formula.getAttribute('data-latex') ?? source ?? formula.getAttribute('alttext')
-  return (written ?? formula.textContent ?? '').trim()
 }
 
 export function plainText(blocks: readonly TextBlock[]): string {

@@ -1,6 +1,6 @@
-import { texOfMathMl } from './mathml_tex.ts'
+import { drawnFormula } from '../../formula_source.ts'
+import { texOfMathMl } from '../../mathml_tex.ts'
 
-const drawn = `.katex, .mwe-math-element, mjx-container, .MathJax, .MathJax_CHTML, .MathJax_SVG`
 const displayed = `.katex-display, mjx-container[display="true"], .MathJax_Display, .MJXc-display, .MathJax_SVG_Display`
 const pictures = 'img:is(.latex, .tex, .math, [class^="mwe-math-fallback"])[alt]'
 
@@ -22,7 +22,7 @@ export function keepFormulas(page: Document): void {
     else frame.replaceWith(formula)
   }
   for (const formula of page.querySelectorAll('math')) {
-    const around = formula.closest(drawn)
+    const around = formula.closest(drawnFormula)
     if (formula.closest(displayed)) formula.setAttribute('display', 'block')
     // Also beside a source: that may use names of the page's own.
     if (!formula.getAttribute('alttext')?.trim()) formula.setAttribute('alttext', texOfMathMl(formula))
