@@ -549,6 +549,71 @@ test('what is typed right after a key that leads to a tab is typed there, also w
   }
 })
 
+test('with Alt or Shift, Enter opens a new tab in front; with the middle button or Control, lines open behind', async (t) => {
+  await startSearchEngines(t)
+  const site = await startTestSite(t, {
+    '/form': '<title>Form</title><input autofocus>',
+    '/plan': '<title>Plan</title>',
+    '/': '<title>Site</title>',
+  })
+  addHosts(t, 'www.planned.com', site.port)
+  const { window, chromium } = await openTestBrowser(t, { size: desktop, urls: [site.url('/form')] })
+  const form = await (await chromium.waitForTarget((target) => target.url() === site.url('/form'))).asPage()
+  await form.waitForFunction(() => document.hasFocus(), { polling: 50 })
+  await window.keyboard.type('half')
+  /** All but the start page, the one in front with a star. */
+  const tabs = () =>
+    window.$$eval('[data-testid^="tab-"]', ([, ...tiles]) =>
+      tiles.map((tile) => {
+        const [, title] = tile.querySelector('[aria-label*=": "]')?.ariaLabel?.split(': ') ?? []
+        return tile.matches('[data-active="true"]') ? `*${title}` : title
+      }),
+    )
+  const typeAddress = async (text: string) => {
+    await pressKey(window, 'Control+l')
+    await window.waitForSelector(`[data-testid="${desktopField}"]:focus`)
+    await window.keyboard.type(text)
+  }
+  const isUntouched = async () => {
+    await untilText(window, desktopField, site.url('/form'))
+    assert.equal(await form.$eval('input', ({ value }) => value), 'half')
+  }
+  const suggestion = 'browser-omnibox-suggestion-searchEngineSuggestions:suggested words'
+  const ways = [
+    { text: site.url('/plan'), keys: 'Alt+Enter', opens: 'Plan' },
+    { text: 'some words', keys: 'Shift+Enter', opens: 'All found words' },
+    { text: 'sugg', chooses: suggestion, keys: 'Alt+Enter', opens: 'All found words' },
+    { text: 'planned', keys: 'Alt+Control+Enter', opens: 'Site' },
+  ]
+  for (const { text, chooses, keys, opens } of ways) {
+    await typeAddress(text)
+    if (chooses) {
+      await element(window, chooses)
+      await window.keyboard.press('ArrowDown')
+      await window.waitForSelector(`[data-testid="${chooses}"][aria-selected="true"]`)
+    }
+    await pressKey(window, keys)
+    await eventually(tabs, ['Form', `*${opens}`])
+    await window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
+    await pressKey(window, 'Control+w')
+    await eventually(tabs, ['*Form'])
+    await isUntouched()
+  }
+
+  await typeAddress('sugg')
+  const row = await element(window, suggestion)
+  await row?.click({ button: 'middle' })
+  await eventually(tabs, ['*Form', 'All found words'])
+  await window.keyboard.down('Control')
+  await row?.click()
+  await window.keyboard.up('Control')
+  await eventually(tabs, ['*Form', 'All found words', 'All found words'])
+  // To choose more of them. On Linux, the middle button also pastes.
+  await untilText(window, desktopField, 'sugg')
+  await window.keyboard.press('Escape')
+  await isUntouched()
+})
+
 test('an address that was entered loads, although its tab was left at once for a new one', async (t) => {
   const site = await startTestSite(t, { '/': '<title>Left</title>' })
   const { window } = await sharedBrowser(t, { size: desktop })

@@ -8,6 +8,7 @@ const codes: Readonly<Record<string, readonly [code: string, keyCode: number]>> 
   '=': ['Equal', 187],
   '-': ['Minus', 189],
   Tab: ['Tab', 9],
+  Enter: ['Enter', 13],
   Escape: ['Escape', 27],
   PageUp: ['PageUp', 33],
   PageDown: ['PageDown', 34],

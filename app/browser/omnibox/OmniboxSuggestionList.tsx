@@ -6,6 +6,7 @@ import { OmniboxSearchRow } from './OmniboxSearchRow.tsx'
 import styles from './OmniboxSuggestionList.module.css'
 import { OmniboxSuggestionRow } from './OmniboxSuggestionRow.tsx'
 import type { OmniboxEditController } from './omnibox_edit_controller.ts'
+import type { OpeningPlace } from './opening_place.ts'
 import { isSearch, panelRows, type SuggestionRow } from './suggestion_rows.ts'
 
 interface OmniboxSuggestionListProps {
@@ -26,7 +27,7 @@ export function OmniboxSuggestionList({ id, editor, state, layout }: OmniboxSugg
     id: row.id,
     isChosen: row.id === chosenId,
     isHighlighted: !chosenId && row.id === meantId,
-    onTap: () => editor.chooseRow(row),
+    onTap: (place: OpeningPlace) => editor.chooseRow(row, place),
   })
   return (
     <div

@@ -43,7 +43,7 @@ export function SpotlightSuggestionList({ id, editor }: SpotlightSuggestionListP
               id={row.id}
               suggestion={row.suggestion}
               isChosen={row.id === chosenId}
-              onTap={() => editor.chooseRow(row)}
+              onTap={(place) => editor.chooseRow(row, place)}
             />
           ),
       )}

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react'
 import { addressBarEditSession } from './address_bar_edit_session.ts'
+import { type OpeningPlace, placeOfPress } from './opening_place.ts'
 import styles from './SuggestionOption.module.css'
 
 export interface SuggestionOptionProps {
@@ -9,7 +10,7 @@ export interface SuggestionOptionProps {
   readonly isChosen: boolean
   /** Looks the same, since Enter leads there while nothing is chosen. */
   readonly isHighlighted?: boolean
-  readonly onTap: () => void
+  readonly onTap: (place: OpeningPlace) => void
 }
 
 interface Props extends SuggestionOptionProps {
@@ -40,7 +41,8 @@ export function SuggestionOption({ id, isChosen, isHighlighted, onTap, className
       }}
       onPointerDown={() => addressBarEditSession.settle()}
       onMouseDown={(event) => event.preventDefault()}
-      onClick={onTap}
+      onClick={(event) => onTap(placeOfPress(event))}
+      onAuxClick={(event) => event.button === 1 && onTap(placeOfPress(event))}
     >
       {children}
     </div>

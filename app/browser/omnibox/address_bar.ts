@@ -14,16 +14,17 @@ import { findTab } from '../tabs/open_tabs.ts'
 import { addTabPageService } from '../tabs/page_services.ts'
 import { addressText, isHomeContent } from '../tabs/tab_state.ts'
 import {
-  activateTab,
   activeTabIdProvider,
   activeTabProvider,
   activeWindowProvider,
   isAddressAwaitedProvider,
+  leadToTab,
   openTab,
 } from '../workspace/workspace.ts'
 import type { TextMeaning } from './address_input.ts'
 import { OmniboxEditController } from './omnibox_edit_controller.ts'
 import { leadsToProgram, submitAddress } from './open_address.ts'
+import type { OpeningPlace } from './opening_place.ts'
 import { readableAddress } from './readable_address.ts'
 import { panelRows } from './suggestion_rows.ts'
 
@@ -43,12 +44,12 @@ export function copiedText(text: string): string {
 
 /** One for the whole window: half an address survives a change of the layout. */
 export const addressEditor = new OmniboxEditController({
-  submit: (text, meaning) => void submitInFront(text, meaning),
+  submit: (text, meaning, place) => void submitAt(place, text, meaning),
   submitLater(arrival) {
     const tabId = arrival ?? Promise.resolve(store.get(activeTabIdProvider))
     return async (text, meaning) => {
       const tab = findTab((await tabId) ?? '')
-      if (tab) await submit(text, tab, meaning)
+      if (tab) await submit(text, meaning, tab)
     }
   },
   isInFront: (tabId) => store.get(activeTabIdProvider) === tabId,
@@ -113,11 +114,16 @@ export function whenNoAddressIsTyped(): Promise<void> {
 
 /** In the tab in front, or in a new one while there is none. */
 export function submitInFront(text: string, meaning?: TextMeaning): Promise<void> {
-  return submit(text, findTab(store.get(activeTabIdProvider) ?? ''), meaning)
+  return submit(text, meaning, findTab(store.get(activeTabIdProvider) ?? ''))
 }
 
 export function submitInNewTab(text: string, meaning?: TextMeaning): Promise<void> {
-  return leadsToProgram(text) ? submitInFront(text, meaning) : submit(text, undefined, meaning)
+  return submitAt('newTab', text, meaning)
+}
+
+export function submitAt(place: OpeningPlace, text: string, meaning?: TextMeaning): Promise<void> {
+  if (place === 'here' || leadsToProgram(text)) return submitInFront(text, meaning)
+  return submit(text, meaning, undefined, place === 'behind')
 }
 
 /** Whoever stops a tab's first page has its address back, to mend it or to try again. */
@@ -131,16 +137,17 @@ export function stopInFront(): void {
 
 async function submit(
   text: string,
+  meaning: TextMeaning | undefined,
   shown: BrowserTabRuntime | undefined,
-  meaning?: TextMeaning,
+  staysBehind = false,
 ): Promise<void> {
   try {
-    const tab = shown ?? (await openEmptyTab())
+    const tab = shown ?? (await openEmptyTab(staysBehind))
     if (!tab) return
     await submitAddress(tab, text, meaning)
     // What another program opens is no address of this tab.
     showAddress()
-    if (!shown) await activateTab(tab.id)
+    if (!shown && !staysBehind) await leadToTab(tab.id)
     // Whoever opens a page goes on there with the keyboard.
     if (addressEditor.isEditing || tab.id !== store.get(activeTabIdProvider)) return
     if (tab.state.isLoading) tab.page?.focusNext()
@@ -151,8 +158,9 @@ async function submit(
 }
 
 /** Not in front yet: whoever comes to an empty tab begins to type, but this one gets its address. */
-async function openEmptyTab() {
+async function openEmptyTab(staysBehind: boolean) {
   const window = store.get(activeWindowProvider)
-  const opened = window && (await openTab({ windowId: window.id, focus: false }))
+  const openerTabId = staysBehind ? window?.activeTabId : undefined
+  const opened = window && (await openTab({ windowId: window.id, focus: false, openerTabId }))
   return opened?.outcome === 'success' ? findTab(opened.value) : undefined
 }

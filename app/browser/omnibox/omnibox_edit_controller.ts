@@ -12,13 +12,14 @@ import {
 } from './address_bar_edit_session.ts'
 import { joinBrokenLink, type TextMeaning } from './address_input.ts'
 import { goToOpenedTab } from './opened_tab.ts'
+import { type OpeningPlace, placeOfPress } from './opening_place.ts'
 import { completion, findTopHit, type SuggestionRow } from './suggestion_rows.ts'
 import { type TypedState, TypingSteps } from './typing_steps.ts'
 
 type SubmitText = (text: string, meaning?: TextMeaning) => void
 
 interface EditorOptions {
-  readonly submit: SubmitText
+  readonly submit: (text: string, meaning: TextMeaning | undefined, place: OpeningPlace) => void
   /** For a text whose tab may be left before it is submitted: `arrival` ends with the tab's id, if that is on its way. */
   readonly submitLater?: (arrival: Promise<string | undefined> | undefined) => SubmitText
   /** Of a tab that has just come. */
@@ -134,6 +135,14 @@ export class OmniboxEditController {
       this.#completeFound()
     })
     document.addEventListener('selectionchange', () => this.#onSelection(field), { signal: detaching.signal })
+    // A middle click on a suggestion or on a tab leaves the keyboard here. On Linux, the engine would paste what was selected.
+    document.addEventListener(
+      'mouseup',
+      (event) => {
+        if (event.button === 1 && event.target !== field) event.preventDefault()
+      },
+      { signal: detaching.signal },
+    )
     return () => {
       this.#selection = selectionOf(field)
       detaching.abort()
@@ -210,17 +219,19 @@ export class OmniboxEditController {
   }
 
   /** Leads to the tab that the line speaks of, or ends with its text in place of what was typed. */
-  chooseRow({ submitText, meaning, tabId }: SuggestionRow): void {
-    if (tabId !== undefined && findTab(tabId)) {
+  chooseRow({ submitText, meaning, tabId }: SuggestionRow, place: OpeningPlace = 'here'): void {
+    if (place === 'here' && tabId !== undefined && findTab(tabId)) {
       this.leave()
       void goToOpenedTab(tabId)
-    } else this.choose(submitText, meaning)
+    } else this.choose(submitText, meaning, place)
   }
 
-  /** Ends with this text in place of what was typed. */
-  choose(text: string, meaning?: TextMeaning): void {
-    this.dismissEditing()
-    this.#options.submit(text, meaning)
+  /** Ends with this text in place of what was typed, unless it opens behind: then there may be more to choose. */
+  choose(text: string, meaning?: TextMeaning, place: OpeningPlace = 'here'): void {
+    if (place === 'here') this.dismissEditing()
+    // The tab in front keeps its address.
+    else if (place === 'newTab') this.giveWay()
+    this.#options.submit(text, meaning, place)
   }
 
   /** As with Escape. */
@@ -364,7 +375,8 @@ export class OmniboxEditController {
     // Leaving the field would throw away what was typed.
     const isTab = key === 'Tab' && !ctrlKey && !altKey && !metaKey
     const goesThroughRows = isTab && !hasNoActiveQuery(addressBarEditSession.state)
-    if (key === 'Enter') void this.#submit()
+    if (key === 'Enter')
+      void this.#submit(placeOfPress({ altKey, metaKey, shiftKey, ctrlKey: false }), ctrlKey)
     else if (key === 'Escape') this.leave()
     else if (isUndo(event)) this.#put(this.#steps.undo(this.#typedState))
     else if (isRedo(event)) this.#put(this.#steps.redo(this.#typedState))
@@ -396,20 +408,25 @@ export class OmniboxEditController {
     return hasNoActiveQuery(state) ? { rows: [] } : this.#options.rows(state, this.text)
   }
 
-  async #submit(): Promise<void> {
-    const submission = { finish: this.#options.submitLater?.(this.#arrival) }
+  async #submit(place: OpeningPlace, isNameOfSite: boolean): Promise<void> {
+    const finishBehind: SubmitText = (text, meaning) => this.#options.submit(text, meaning, 'behind')
+    const submission = {
+      finish: place === 'here' ? this.#options.submitLater?.(this.#arrival) : finishBehind,
+    }
     this.#submission = submission
     // The arrow keys before it come first.
     await this.#listing
     await this.#arrival
     if (this.#submission !== submission) return
     const chosen = this.#chosenRow
-    if (chosen) return this.chooseRow(chosen)
+    if (chosen) return this.chooseRow(chosen, place)
     if (this.text.trim() === '') return this.endEditing()
+    const site = isNameOfSite ? siteNamed(this.#typedState.text) : undefined
+    if (site !== undefined) return this.choose(site, 'address', place)
     if (this.#isCompleting) await addressBarEditSession.completed()
     // Outside of the key's event, what changes on the screen is drawn after the request has gone out.
     await new Promise((resolve) => setTimeout(resolve))
-    if (this.#submission === submission) this.choose(this.text)
+    if (this.#submission === submission) this.choose(this.text, undefined, place)
   }
 
   /** Whoever goes on in another tab has not taken back what they entered here. */
@@ -450,6 +467,12 @@ export class OmniboxEditController {
   #noteSelection(): void {
     if (this.#field) this.#selection = selectionOf(this.#field)
   }
+}
+
+/** With Control, browsers take a single word for the name of a site. */
+function siteNamed(text: string): string | undefined {
+  const name = text.trim()
+  return /^[a-z\d-]+$/i.test(name) ? `www.${name}.com` : undefined
 }
 
 function canTakeKeyboard(field: HTMLElement): boolean {

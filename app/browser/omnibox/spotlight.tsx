@@ -3,7 +3,7 @@ import { dismissGlassModal, glassModalStack, isGlassModalOpen } from '../../desi
 import { store } from '../../platform/store.ts'
 import { desktopPanels, openDesktopPanel } from '../chrome/desktop_panels.ts'
 import { workspaceDestinationProvider } from '../scene/scene_state.ts'
-import { addressEditor, submitInFront, submitInNewTab } from './address_bar.ts'
+import { addressEditor, submitAt } from './address_bar.ts'
 import { DesktopSpotlightPanel } from './DesktopSpotlightPanel.tsx'
 import { OmniboxEditController } from './omnibox_edit_controller.ts'
 import { spotlightRows } from './suggestion_rows.ts'
@@ -11,11 +11,11 @@ import { spotlightRows } from './suggestion_rows.ts'
 const spotlightId = 'browser-desktop-spotlight'
 
 const editor = new OmniboxEditController({
-  submit(text, meaning) {
-    dismissGlassModal(spotlightId)
+  submit(text, meaning, place) {
+    if (place !== 'behind') dismissGlassModal(spotlightId)
     // Among the cards nobody means the page that they came from.
     const isOverview = store.get(workspaceDestinationProvider) === 'overview'
-    void (isOverview ? submitInNewTab : submitInFront)(text, meaning)
+    void submitAt(isOverview && place === 'here' ? 'newTab' : place, text, meaning)
   },
   rows: (state) => ({ rows: spotlightRows(state) }),
   onEscape: () => dismissGlassModal(spotlightId),

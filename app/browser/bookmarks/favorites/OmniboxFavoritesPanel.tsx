@@ -4,8 +4,8 @@ import { useState } from 'react'
 import { RowsToCome } from '../../../design/motion/components/RowsToCome.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
 import type { BeforeTypingProps } from '../../omnibox/omnibox_door.ts'
+import { type OpeningPlace, placeOfPress } from '../../omnibox/opening_place.ts'
 import { openBookmarksPage } from '../../saved_page/open_saved_page.tsx'
-import { openInNewTab } from '../../workspace/open_in_new_tab.ts'
 import { type BookmarkNode, browserBookmarkProvider, childrenOf } from '../bookmarks.ts'
 import { TileContent } from './FavoriteTile.tsx'
 import styles from './OmniboxFavoritesPanel.module.css'
@@ -23,10 +23,9 @@ export function OmniboxFavoritesPanel({ editor, isCompact }: BeforeTypingProps) 
     editor.leave()
     void openBookmarksPage(folderId)
   }
-  const open = ({ id, url }: BookmarkNode, isAside: boolean) => {
+  const open = ({ id, url }: BookmarkNode, place: OpeningPlace) => {
     if (url === undefined) showPage(id)
-    else if (isAside) void openInNewTab(url)
-    else editor.choose(url, 'address')
+    else editor.choose(url, 'address', place)
   }
   const notices = {
     loading: { icon: Search, text: omnibox.loading },
@@ -62,8 +61,8 @@ export function OmniboxFavoritesPanel({ editor, isCompact }: BeforeTypingProps) 
               tabIndex={-1}
               className={styles.tile}
               data-testid={`omnibox-favorite-${node.url === undefined ? 'folder-' : ''}${node.id}`}
-              onClick={({ ctrlKey, metaKey }) => open(node, ctrlKey || metaKey)}
-              onAuxClick={({ button }) => button === 1 && open(node, true)}
+              onClick={(event) => open(node, placeOfPress(event))}
+              onAuxClick={(event) => event.button === 1 && open(node, placeOfPress(event))}
             >
               <TileContent node={node} />
             </button>
