@@ -289,6 +289,15 @@ test('letters that only their form tells apart keep it: a vector and its length,
   )
 })
 
+test('who copies from an article has its formulas as they are written', async () => {
+  const html = `<p>Of <math alttext="\\boldsymbol{r}"></math>, the length is <math alttext="r"></math>:</p>
+    <p><math display="block" alttext="\\frac{1}{r^2}"></math></p>`
+  const copied = (isFromFormulas: boolean) =>
+    window.evaluate((...given) => testReader.copied(...given), html, isFromFormulas)
+  const source = '$\\boldsymbol{r}$, the length is $r$:\n$$\\frac{1}{r^2}$$'
+  assert.deepEqual([await copied(false), await copied(true)], [`Of ${source}`, source])
+})
+
 test('a formula that could end the window is not drawn', async () => {
   const draws = (tex: string) => window.evaluate((given) => testReader.draws(given), tex)
   const nested = (depth: number) => `${'x^{'.repeat(depth)}x${'}'.repeat(depth)}`

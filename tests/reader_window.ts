@@ -7,6 +7,7 @@ import {
   pageFormatOf,
   type ReaderLayout,
 } from '../app/browser/reader/reader/lay_out_article.ts'
+import { markedWords } from '../app/browser/reader/reader/marked_words.ts'
 import type { ReaderBlock } from '../app/browser/reader/reader/reader_document.ts'
 import { dressArticle } from '../app/browser/reader/reader/reader_look.ts'
 import { loadFormulaDrawing } from '../app/design/formulas/formula_drawing.ts'
@@ -114,6 +115,25 @@ const testReader = {
     }
     sheet.remove()
     return pages.length > 3 ? faults : [...faults, `only ${pages.length} pages`]
+  },
+
+  /** What somebody copies who has marked an article, or it from the first formula's letters to the last one's. */
+  async copied(contentHtml: string, isFromFormulas = false): Promise<string> {
+    const formulas = await loadFormulaDrawing()
+    const [, ...blocks] = buildReaderDocument(article(contentHtml), formulas.canRead).blocks
+    const sheet = document.createElement('div')
+    sheet.append(...blocks.map((block) => drawText(block, { formulas }).element))
+    sheet.style.userSelect = 'text'
+    document.body.append(sheet)
+    const drawn = () => sheet.innerHTML.replaceAll(' style=""', '')
+    const before = drawn()
+    const letters = [...sheet.querySelectorAll('.katex-html .mord')]
+    const [first = sheet, last = sheet] = isFromFormulas ? [letters[0], letters.at(-1)] : []
+    getSelection()?.setBaseAndExtent(first, 0, last, last.childNodes.length)
+    const text = markedWords(sheet)
+    if (drawn() !== before) throw new Error('copying has changed the article')
+    sheet.remove()
+    return text
   },
 
   /** The sources of what a page shows as formulas, and whether each can be drawn. */

@@ -10,12 +10,12 @@ import {
   useRef,
 } from 'react'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
-import { markedText } from '../../../design/markdown/marked_text.ts'
 import { useMotionStyle } from '../../../design/motion/motion.ts'
 import { describeErrorForUser } from '../../../l10n/error_messages.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { onWindowCommand } from '../../pages/window_keys/window_keys.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'
+import { markedWords } from './marked_words.ts'
 import styles from './ReaderPage.module.css'
 import { ReaderTopBar } from './ReaderTopBar.tsx'
 import { paperStyle } from './reader_look.ts'
@@ -106,7 +106,7 @@ function PageArea({ session }: { readonly session: ReaderSession }) {
 /** Paper and letters are the reader's own: a quotation must not bring them along into a letter. */
 function copyWords(event: ClipboardEvent<HTMLElement>): void {
   event.preventDefault()
-  event.clipboardData.setData('text/plain', markedText())
+  event.clipboardData.setData('text/plain', markedWords(event.currentTarget))
 }
 
 /** On a link it follows that, at an edge it turns a page, and anywhere else it takes the bar away or brings it back. */

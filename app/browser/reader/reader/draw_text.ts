@@ -96,7 +96,9 @@ function drawFormula(span: ReaderSpan, { formulas, scales }: Drawing): HTMLEleme
   drawn.className = styles.formula ?? ''
   drawn.dir = 'ltr'
   if (isDisplayed) drawn.dataset.displayed = ''
-  drawn.append(formulas?.draw(tex, isDisplayed) ?? tex)
+  const formula = formulas?.draw(tex, isDisplayed)
+  if (formula) drawn.dataset.tex = tex
+  drawn.append(formula ?? tex)
   const scale = scales?.get(span)
   if (scale !== undefined) drawn.style.fontSize = `${scale}em`
   return drawn
