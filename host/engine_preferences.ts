@@ -44,7 +44,7 @@ export function prepareEnginePreferences(
     profile: {
       ...profile,
       cookie_controls_mode: blockNothing,
-      content_settings: withFrame(profile?.content_settings, { windowOrigin, hasOwnFrame }),
+      content_settings: ofOwnWindow(profile?.content_settings, { windowOrigin, hasOwnFrame }),
     },
     extensions: { ...extensions, commands: { ...extensions?.commands, ...extensionKeyPreferences } },
     // It would take our window for a page and offer to translate that.
@@ -67,12 +67,22 @@ export function prepareEnginePreferences(
 
 type ContentSettings = NonNullable<EnginePreferences['profile']>['content_settings']
 
-/** The engine draws no title bar over a window that may manage windows. */
-function withFrame(settings: ContentSettings, { windowOrigin, hasOwnFrame }: OwnWindow): ContentSettings {
-  const exceptions = { ...settings?.exceptions }
-  const setting = hasOwnFrame ? allow : block
-  const windowManagement = { ...exceptions.window_placement, [`${windowOrigin},*`]: { setting } }
-  return { ...settings, exceptions: { ...exceptions, window_placement: windowManagement } }
+function ofOwnWindow(settings: ContentSettings, { windowOrigin, hasOwnFrame }: OwnWindow): ContentSettings {
+  const { exceptions } = settings ?? {}
+  const decide = (name: string, setting: number) => ({
+    [name]: { ...exceptions?.[name], [`${windowOrigin},*`]: { setting } },
+  })
+  return {
+    ...settings,
+    exceptions: {
+      ...exceptions,
+      // The engine draws no title bar over a window that may manage windows.
+      ...decide('window_placement', hasOwnFrame ? allow : block),
+      // Pages may ask for their place only if the window may know it. Granted over the protocol, as the others are, the
+      // engine would never begin to look for it.
+      ...decide('geolocation', allow),
+    },
+  }
 }
 
 /** Pages have sizes of their own; our window, once enlarged, would stay so for good. */

@@ -1,3 +1,4 @@
+import { createHash, X509Certificate } from 'node:crypto'
 import {
   cpSync,
   existsSync,
@@ -20,6 +21,7 @@ import type { Options } from '../host/options.ts'
 import { inTime } from '../host/time_limit.ts'
 import { patienceMs } from './eventually.ts'
 import type { TestEnd } from './test_end.ts'
+import { identities } from './untrusted_site.ts'
 
 interface TestOptions extends Partial<Options> {
   /** Of a window with another program. */
@@ -72,6 +74,13 @@ function addEngineOption(option: string): void {
   const program = join(newProfile(), 'chromium')
   writeFileSync(program, `#!/bin/sh\nexec '${findChromium()}' ${option} "$@"\n`, { mode: 0o755 })
   process.env.CHROMIUM_PATH = program
+}
+
+/** From now on the engine trusts a server with this certificate, whatever its name. */
+export function trustIdentity(identity: keyof typeof identities): void {
+  const key = new X509Certificate(identities[identity].cert).publicKey.export({ type: 'spki', format: 'der' })
+  const hash = createHash('sha256').update(key).digest('base64')
+  addEngineOption(`--ignore-certificate-errors-spki-list=${hash}`)
 }
 
 /** Until the test ends, browsers that it opens find these hosts on this machine. */

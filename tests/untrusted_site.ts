@@ -1,7 +1,7 @@
 import type { RequestListener } from 'node:http'
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
-import type { TestContext } from 'node:test'
+import type { TestEnd } from './test_end.ts'
 
 // Signed by themselves, valid for a hundred years, for these tests alone.
 export const identities = {
@@ -45,7 +45,7 @@ En7cGsRV5+ZRbE6OgywS76ebVMz4vh1MxMxeIMRXPnzfCVbeCfEwK/zW
 
 /** A site with a certificate that nobody vouches for. */
 export async function startUntrustedSite(
-  test: TestContext,
+  test: TestEnd,
   identity: keyof typeof identities,
   listener: RequestListener,
 ): Promise<string> {
