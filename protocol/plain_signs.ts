@@ -13,3 +13,10 @@ const words: Readonly<Record<string, string>> = Object.fromEntries(
 export function plainSigns(text: string): string {
   return text.replace(/[\u2e80-\u2fdf]/g, (radical) => words[radical] ?? radical.normalize('NFKC'))
 }
+
+/** An Arabic letter as it looks between others, which no keyboard writes. Some stand for two. */
+const joinedArabic = /[\ufe80-\ufefc]/g
+
+export function typedArabic(text: string): string {
+  return text.replace(joinedArabic, (letter) => letter.normalize('NFKC'))
+}

@@ -1,5 +1,5 @@
 import type { PassageArea } from '../../../protocol/learning/materials.ts'
-import { plainSigns } from '../../../protocol/plain_signs.ts'
+import { plainSigns, typedArabic } from '../../../protocol/plain_signs.ts'
 import { withLateFormulas } from './late_formulas.ts'
 
 /** As the library has it. */
@@ -15,6 +15,8 @@ interface PageShape {
   readonly width: number
   readonly height: number
   readonly transform: readonly number[]
+  /** Its lines are read from the right, and it was turned round for that. */
+  readonly isMirrored?: boolean
 }
 
 /** Measured from the top left corner of the page as it is seen. */
@@ -46,6 +48,7 @@ export interface LinesOfPage {
   readonly hasTable: boolean
   readonly width: number
   readonly height: number
+  readonly isMirrored?: boolean | undefined
 }
 
 /** Between Chinese signs stands no space. */
@@ -68,7 +71,7 @@ export function linesOfPage(texts: readonly PdfText[], page: PageShape): LinesOf
   const endLine = () => {
     if (last && last.text.trim() !== '') {
       const isRow = gaps >= 2
-      const text = withLigatures(withAccents(plainSigns(last.text)))
+      const text = withLigatures(withAccents(plainSigns(typedArabic(last.text))))
         .replaceAll(cellEnd, isRow ? ' | ' : ' ')
         .replace(/\s+/g, ' ')
       lines.push({ ...last, text: withoutGaps(text.trim()), isRow, size: sizeOf(written) ?? last.size })
@@ -121,13 +124,14 @@ export function linesOfPage(texts: readonly PdfText[], page: PageShape): LinesOf
   }
   endLine()
   const hasTable = rowsOfTable >= 3
-  const { width, height } = page
+  const { width, height, isMirrored } = page
   return {
     lines: withInitials(
       lines.map((line, at) => (lines[at - 1]?.isRow || lines[at + 1]?.isRow ? line : withoutCells(line))),
     ),
     width,
     height,
+    isMirrored,
     hasTable,
     hasColumns: standInColumns(lines),
   }
@@ -379,12 +383,14 @@ function spanOf(lines: readonly Line[]): { readonly from: number; readonly to: n
   return { from: Math.min(...bases), to: Math.max(...bases) }
 }
 
-export function areaOf(lines: readonly Line[], { width, height }: LinesOfPage): PassageArea {
+export function areaOf(lines: readonly Line[], { width, height, isMirrored }: LinesOfPage): PassageArea {
   const part = (length: number, whole: number) => Math.min(1, Math.max(0, length / whole))
+  const left = part(Math.min(...lines.map((line) => line.left)), width)
+  const right = part(Math.max(...lines.map((line) => line.right)), width)
   return {
-    left: part(Math.min(...lines.map(({ left }) => left)), width),
+    left: isMirrored ? 1 - right : left,
     top: part(Math.min(...lines.map(({ base, size }) => base - size)), height),
-    right: part(Math.max(...lines.map(({ right }) => right)), width),
+    right: isMirrored ? 1 - left : right,
     bottom: part(Math.max(...lines.map(({ base, size }) => base + size * 0.3)), height),
   }
 }

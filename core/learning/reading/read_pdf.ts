@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import { getDocument, OPS, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { withWordsMended } from './broken_words.ts'
 import { mayDrawBullets, withDrawnBullets } from './drawn_bullets.ts'
+import { withLinesFromLeft } from './lines_from_right.ts'
 import { listsTogether } from './list_points.ts'
 import { withNumberedHeadings } from './numbered_headings.ts'
 import { linesOfPage } from './pdf_lines.ts'
@@ -70,8 +71,9 @@ async function readPages(document: PDFDocumentProxy, fonts: SecretFonts) {
     const readable = texts.map((text) =>
       fonts.has(text.fontName) ? { ...text, str: text.str.replace(/\S/g, secretSign) } : text,
     )
-    const marked = hasDrawings ? await withDrawnBullets(readable, page) : readable
-    const lines = linesOfPage(marked, { width, height, transform })
+    const { texts: turned, isMirrored } = withLinesFromLeft(readable, page.view)
+    const marked = hasDrawings && !isMirrored ? await withDrawnBullets(turned, page) : turned
+    const lines = linesOfPage(marked, { width, height, transform, isMirrored })
     pages.push({ number, ...lines })
     const text = lines.lines.map((line) => line.text).join('')
     const isPicture = text.length < fewLetters && (await showsPicture(page))

@@ -1,9 +1,9 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
 import type { TextContent, TextItem } from 'pdfjs-dist/types/src/display/api'
-import { plainSigns } from '../../../../protocol/plain_signs.ts'
+import { plainSigns, typedArabic } from '../../../../protocol/plain_signs.ts'
+import { inReadingOrder } from '../../../../protocol/reading_order.ts'
 import { SearchedText } from '../../../../protocol/searched_text.ts'
 import type { OpenPdf } from './open_pdf_file.ts'
-import { inReadingOrder } from './reading_order.ts'
 import { linesRunningOn } from './run_on_lines.ts'
 
 /** One piece as the document has it: a word, a line, or only a letter. */
@@ -41,9 +41,6 @@ export async function textContentOf(page: PDFPageProxy): Promise<PageContent> {
   const content = await page.getTextContent({ includeMarkedContent: false, disableNormalization: true })
   return { ...content, items: inReadingOrder(content.items as TextItem[]) }
 }
-
-/** As a letter looks between others, which no keyboard writes. */
-const joinedArabic = /[\ufe80-\ufefc]/g
 
 const nothing: PageText = {
   text: '',
@@ -91,9 +88,7 @@ export class PageTexts {
 
   /** Some letters of print stand for two, and some only look like the right ones. */
   toRead(printed: string): string {
-    return plainSigns(this.#pdf.library.normalizeUnicode(printed))
-      .replace(joinedArabic, (letter) => letter.normalize('NFKC'))
-      .replaceAll('\0', '')
+    return typedArabic(plainSigns(this.#pdf.library.normalizeUnicode(printed))).replaceAll('\0', '')
   }
 }
 

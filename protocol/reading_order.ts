@@ -1,10 +1,19 @@
-import type { TextItem } from 'pdfjs-dist/types/src/display/api'
+/** Some letters in a PDF, as the library finds them. */
+export interface PrintedWord {
+  readonly str: string
+  readonly dir: string
+  readonly width: number
+  readonly height: number
+  readonly transform: number[]
+  readonly fontName: string
+  readonly hasEOL: boolean
+}
 
 type Direction = 'ltr' | 'rtl'
-type Line = readonly TextItem[]
+type Line = readonly PrintedWord[]
 
 /** Hebrew, Arabic and their relatives, with the marks that stand at their letters. */
-const fromRight = /[[\p{L}\p{Mn}]&&[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]]/v
+export const fromRight = /[[\p{L}\p{Mn}]&&[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]]/v
 const fromLeft = /[\p{L}--[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]]/v
 const number = String.raw`[#%°\p{Sc}]{0,3}\p{Nd}+(?:[.,:\/+\-]\p{Nd}+)*[#%°\p{Sc}]{0,3}`
 const wholeNumber = new RegExp(`^${number}$`, 'v')
@@ -27,7 +36,7 @@ const linesAround = 3
  */
 export function inReadingOrder(items: Line): Line {
   if (!items.some(({ str }) => fromRight.test(str))) return items
-  const lines: TextItem[][] = [[]]
+  const lines: PrintedWord[][] = [[]]
   for (const item of items) {
     lines.at(-1)?.push(item)
     if (item.hasEOL) lines.push([])
@@ -44,28 +53,28 @@ export function inReadingOrder(items: Line): Line {
 }
 
 /** Along the line, which may lie on its side. */
-function startOf({ transform }: TextItem): number {
-  const [a = 0, b = 0, , , left = 0, bottom = 0] = transform as number[]
+function startOf({ transform }: PrintedWord): number {
+  const [a = 0, b = 0, , , left = 0, bottom = 0] = transform
   return (a * left + b * bottom) / Math.hypot(a, b)
 }
 
-function endOf(item: TextItem): number {
+function endOf(item: PrintedWord): number {
   return startOf(item) + item.width
 }
 
-function sizeOf({ transform }: TextItem): number {
-  const [, , c = 0, d = 0] = transform as number[]
+function sizeOf({ transform }: PrintedWord): number {
+  const [, , c = 0, d = 0] = transform
   return Math.hypot(c, d)
 }
 
 /** Some letters of a piece, which are taken for equally wide. */
-function partOf(item: TextItem, from: number, to: number): TextItem {
+function partOf(item: PrintedWord, from: number, to: number): PrintedWord {
   const letter = item.width / item.str.length
   return { ...movedBy(item, from * letter), str: item.str.slice(from, to), width: (to - from) * letter }
 }
 
-function movedBy(item: TextItem, distance: number): TextItem {
-  const [a = 0, b = 0, c, d, left = 0, bottom = 0] = item.transform as number[]
+function movedBy(item: PrintedWord, distance: number): PrintedWord {
+  const [a = 0, b = 0, c = 0, d = 0, left = 0, bottom = 0] = item.transform
   const step = distance / Math.hypot(a, b)
   return { ...item, transform: [a, b, c, d, left + a * step, bottom + b * step] }
 }
@@ -75,8 +84,8 @@ function movedBy(item: TextItem, distance: number): TextItem {
  * what was drawn one after the other.
  */
 function asPrinted(line: Line, isDrawnAsRead: boolean): Line {
-  const letters: TextItem[][] = []
-  let marks: TextItem[] = []
+  const letters: PrintedWord[][] = []
+  let marks: PrintedWord[] = []
   for (const printed of line) {
     const item = { ...printed, hasEOL: false }
     const { str } = item
@@ -97,7 +106,7 @@ function asPrinted(line: Line, isDrawnAsRead: boolean): Line {
     const before = placed[at - 1]
     const width = before ? start - before.end : 0
     if (!before || width <= leastBlank * size) return each
-    const [last] = before.each.slice(-1) as [TextItem]
+    const [last] = before.each.slice(-1) as [PrintedWord]
     return [{ ...movedBy(last, last.width), str: ' ', dir: 'ltr', width }, ...each]
   })
 }
@@ -137,7 +146,7 @@ function directionOf(line: Line, own: Edges | undefined, edges: readonly (Edges 
 
 function asRead(printed: Line, direction: Direction, isMirrored: boolean): Line {
   const words = direction === 'rtl' ? printed.flatMap(apart).reduce(withSigns, []) : printed
-  const runs: { readonly direction: Direction; readonly words: TextItem[] }[] = []
+  const runs: { readonly direction: Direction; readonly words: PrintedWord[] }[] = []
   const directions = directionsOf(words, direction)
   for (const [at, word] of words.entries()) {
     const own = directions[at] as Direction
@@ -151,7 +160,7 @@ function asRead(printed: Line, direction: Direction, isMirrored: boolean): Line 
 }
 
 /** With what stands beside its letters by itself: that is read from the right. */
-function apart(item: TextItem): Line {
+function apart(item: PrintedWord): Line {
   const { str } = item
   if (fromRight.test(str) || !fromLeft.test(str) || (str.includes('(') && str.includes(')'))) return [item]
   const from = str.search(/[\p{L}\p{M}\p{Nd}\p{Sc}]/u)
@@ -162,7 +171,7 @@ function apart(item: TextItem): Line {
 }
 
 /** A sign of money may come from another font than its number. */
-function withSigns(words: TextItem[], word: TextItem): TextItem[] {
+function withSigns(words: PrintedWord[], word: PrintedWord): PrintedWord[] {
   const before = words.at(-1)
   if (before && wholeNumber.test(before.str + word.str))
     words[words.length - 1] = { ...before, str: before.str + word.str, width: before.width + word.width }
@@ -199,7 +208,7 @@ function directionsOf(words: Line, direction: Direction): readonly Direction[] {
 }
 
 /** The library has turned words by themselves, but neither what stands between them nor brackets. */
-function turned(word: TextItem, isMirrored: boolean): TextItem {
+function turned(word: PrintedWord, isMirrored: boolean): PrintedWord {
   const signs = word.str.match(numberOrSign)?.map((sign) => (isMirrored && mirrored.get(sign)) || sign) ?? []
   const str = (/\p{L}/u.test(word.str) ? signs : signs.reverse()).join('')
   return str === word.str ? word : { ...word, str, dir: 'rtl' }

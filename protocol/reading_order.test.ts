@@ -1,10 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import type { TextItem } from 'pdfjs-dist/types/src/display/api'
-import { inReadingOrder } from './reading_order.ts'
+import { inReadingOrder, type PrintedWord } from './reading_order.ts'
 
 /** Words as the library gives them, ten points large and from the left; a bar stands between them, an arrow leads back. */
-function printed(line: string): TextItem[] {
+function printed(line: string): PrintedWord[] {
   let left = 300
   return line.split('|').map((str, at, all) => {
     if (str.startsWith('←')) left = 100
