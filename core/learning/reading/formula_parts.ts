@@ -1,5 +1,5 @@
 import { beginsPoint } from './list_points.ts'
-import { hasWord, type Line } from './pdf_lines.ts'
+import { hasWord, hasWords, type Line } from './pdf_lines.ts'
 
 /** In letters. A sum has its limits above and below it. */
 const [furthest, leastRise] = [2.4, 0.3]
@@ -21,11 +21,14 @@ export function formulaParts(lines: readonly Line[]): ReadonlyMap<Line, Line> {
   for (const line of lines) {
     const last = formula.at(-1)
     const step = last ? line.base - last.base : 0
-    const size = Math.max(line.size, last?.size ?? 0)
-    const isText = hasWord.test(line.text)
-    if (isText || beginsPoint(line.text) || Math.abs(step) > furthest * size) end()
+    const size = Math.max(line.size, ...formula.map((part) => part.size))
+    const isFurtherOn = last !== undefined && line.left > last.left
+    const isText = (isFurtherOn ? hasWords : hasWord).test(line.text)
+    // A dot may also stand between two factors.
+    const isPoint = beginsPoint(line.text) && !isFurtherOn
+    if (isText || isPoint || Math.abs(step) > furthest * size) end()
     if (isText) continue
-    if (last && step < -leastRise * size && line.left > last.left) isBuilt = true
+    if (isFurtherOn && step < -leastRise * size) isBuilt = true
     formula.push(line)
   }
   end()

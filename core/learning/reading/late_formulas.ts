@@ -1,4 +1,5 @@
-import type { PdfText } from './pdf_lines.ts'
+import { hasWord, hasWords, type PdfText } from './pdf_lines.ts'
+import type { PdfBlock } from './pdf_paragraphs.ts'
 
 interface Box {
   readonly left: number
@@ -101,4 +102,22 @@ function hasPlaceFor(row: Row, box: Box, text: string): boolean {
   const isBullet = bullet.test(text) && box.right <= from && from - box.right < box.size * 2.5
   const gap = Math.max(box.left - to, from - box.right)
   return isBullet || (!word.test(text) && gap >= -slack && gap < box.size * 0.7)
+}
+
+/** Else it may belong to a picture. */
+const relation = /[=<>≤≥≠≈∼→]/
+/** Of the page. Within a formula, too, a part may stand above another one. */
+const leastRoom = 0.01
+
+/** Those that stand by themselves and are written after all text go before what is below them on their page. */
+export function withFormulasInPlace(blocks: readonly PdfBlock[]): readonly PdfBlock[] {
+  const count = blocks.findLastIndex(({ text }) => hasWords.test(text)) + 1
+  const placed = blocks.slice(0, count)
+  for (const formula of blocks.slice(count)) {
+    const end = (formula.area?.bottom ?? 1) + leastRoom
+    const isBelow = ({ text, area }: PdfBlock) => (area?.top ?? 0) > end && hasWord.test(text)
+    const below = relation.test(formula.text) ? placed.findIndex(isBelow) : -1
+    placed.splice(below < 0 ? placed.length : below, 0, formula)
+  }
+  return placed
 }

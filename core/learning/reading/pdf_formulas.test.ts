@@ -44,14 +44,30 @@ test('the text around formulas stays in its order', () => {
   assert.deepEqual(
     read([
       written(before, 50, 660),
-      ...drawn('F_250_630_10_6|=_260_630_10_8|d_272_637_10_5|d_270_623_10_5|t_275_623_10_3|p_282_630_10_5'),
+      ...drawn(
+        'F_250_630_10_6|=_260_630_10_8|d_272_637_10_5|d_270_623_10_5|t_275_623_10_3|·_281_630_10_3|p_286_630_10_5',
+      ),
       ...drawn(plus),
       written(after, 50, 570),
       written('L = T', 250, 540),
       written('we can write it as', 50, 510),
     ]),
-    [before, 'F = d dt p', '\\+ c', after, 'L = T', 'we can write it as'],
+    [before, 'F = d dt · p', '\\+ c', after, 'L = T', 'we can write it as'],
   )
+})
+
+test('a formula that a browser prints after all text stands where its page shows it', () => {
+  const lines = ['The force is thus', 'and the work is thus', 'which was to be shown.']
+  const formulas = drawn(
+    'F_250_675_10_6|=_260_675_10_8|m_270_675_10_8|W_250_625_10_6|=_260_625_10_8|∫_270_637_10_6|b_278_635_7_4|a_274_614_7_4|F_284_625_10_6',
+  )
+  assert.deepEqual(read([...lines.map((line, at) => written(line, 50, 700 - at * 50)), ...formulas]), [
+    'The force is thus',
+    'F = m',
+    'and the work is thus',
+    'W = ∫ b a F',
+    'which was to be shown.',
+  ])
 })
 
 test('a formula at the top of its page is no running head, though others begin like it', () => {

@@ -351,8 +351,10 @@ function placeOnPage(x: number, y: number, [a = 1, b = 0, c = 0, d = 1, e = 0, f
 const fewestLines = 5
 /** Parts of the text's width. Most pieces of a formula, and cells of a table, are narrower. */
 const [leastWidth, slackAtEdge] = [0.2, 0.01]
-/** Nearly all formulas have none. */
+/** Most formulas have none. */
 export const hasWord = /\p{L}{4}|\p{Script=Han}{2}/u
+/** No formula has them. */
+export const hasWords = /\p{L}{3} \p{L}{4}|\p{L}{4} \p{L}{3}|\p{Script=Han}{2}/u
 
 /** Lines of text begin one below the other beside others, and few run across. */
 function standInColumns(all: readonly Line[]): boolean {

@@ -1,5 +1,6 @@
 import { isChapterHeading } from './chapter_heading.ts'
 import { formulaParts } from './formula_parts.ts'
+import { withFormulasInPlace } from './late_formulas.ts'
 import { asPoint, beginsPoint } from './list_points.ts'
 import { withoutFurniture } from './pdf_furniture.ts'
 import { areaOf, gapInWord, joined, type Line, type LinesOfPage, middle, usualStepOf } from './pdf_lines.ts'
@@ -86,7 +87,8 @@ export function paragraphsOf(pages: readonly PageLines[]): PdfBlock[] {
         }
       },
     )
-    return isSlide ? withOneTitle(own) : page.number === 1 ? withTitleFirst(own) : own
+    const placed = page.hasColumns ? own : withFormulasInPlace(own)
+    return isSlide ? withOneTitle(placed) : page.number === 1 ? withTitleFirst(placed) : placed
   })
   return withoutTornSentences(withoutNames(blocks), body * 1.35).flatMap(abstractApart)
 }
