@@ -59,9 +59,9 @@ test('the text around formulas stays in its order', () => {
 test('a formula that a browser prints after all text stands where its page shows it', () => {
   const lines = ['The force is thus', 'and the work is thus', 'which was to be shown.']
   const formulas = drawn(
-    'F_250_675_10_6|=_260_675_10_8|m_270_675_10_8|W_250_625_10_6|=_260_625_10_8|∫_270_637_10_6|b_278_635_7_4|a_274_614_7_4|F_284_625_10_6',
+    'F_250_670_10_6|=_260_670_10_8|m_270_670_10_8|W_250_610_10_6|=_260_610_10_8|∫_270_622_10_6|b_278_620_7_4|a_274_602_7_4|F_284_610_10_6',
   )
-  assert.deepEqual(read([...lines.map((line, at) => written(line, 50, 700 - at * 50)), ...formulas]), [
+  assert.deepEqual(read([...lines.map((line, at) => written(line, 50, 700 - at * 60)), ...formulas]), [
     'The force is thus',
     'F = m',
     'and the work is thus',
