@@ -633,6 +633,61 @@ test('after Back, the scripts of a page know what is in its fields', async (t) =
   await eventually(known, { ...all, address: 'Pier 7, Oslo' })
 })
 
+/** Draws the fields of one step after the other. None has a name. */
+const stepsForm = `<main></main><script>
+  const main = document.querySelector('main')
+  const show = (...labels) => {
+    main.innerHTML = \`<label>\${labels[0]} <textarea></textarea></label>
+      <label>\${labels[1]} <input type="checkbox"></label><button>Next</button>\`
+    main.querySelector('button').onclick = () => show('Why?', 'I agree')
+  }
+  show('Address', 'Abroad')</script>`
+
+/** A new one stands above the others each time. */
+const guestList = `<ul></ul><script>
+  localStorage.guests = Number(localStorage.guests ?? 0) + 1
+  for (let guest = localStorage.guests; guest > 0; guest--)
+    document.querySelector('ul').innerHTML += '<li>Guest ' + guest + ' <input></li>'</script>`
+
+test('after Back, no text stands in another field than the one it was typed in', async (t) => {
+  const site = await startTestSite(t, {
+    '/steps': stepsForm,
+    '/guests': guestList,
+    '/elsewhere': 'elsewhere',
+  })
+  const url = site.url('/steps')
+  const tab = await shared.openTab(url)
+  const page = await shared.page(url)
+  const fields = () =>
+    page.evaluate(() => [
+      document.querySelector('label')?.firstChild?.textContent?.trim(),
+      document.querySelector('textarea')?.value,
+      document.querySelector('input')?.checked,
+    ])
+  await shared.focusPage()
+  await page.click('button')
+  await page.type('textarea', 'To learn')
+  await page.click('input')
+  await shared.untilStored(tab, 'To learn')
+  await shared.load(site.url('/elsewhere'))
+  await shared.run(() => testTabs.tabInFront().navigation.go(-1))
+  await shared.until(url)
+  await eventually(fields, ['Address', '', false])
+  await shared.focusPage()
+  await page.click('button')
+  await eventually(fields, ['Why?', 'To learn', true])
+
+  const listUrl = site.url('/guests')
+  const listTab = await shared.openTab(listUrl)
+  const list = await shared.page(listUrl)
+  await shared.type(listUrl, 'Ann')
+  await shared.untilStored(listTab, 'Ann')
+  await shared.load(site.url('/elsewhere'))
+  await shared.run(() => testTabs.tabInFront().navigation.go(-1))
+  await shared.until(listUrl)
+  await eventually(() => list.$$eval('input', (guests) => guests.map(({ value }) => value)), ['', 'Ann'])
+})
+
 test('what was typed is there after Back in a page that then fetches itself anew, until the person does so', async (t) => {
   const site = await startTestSite(t, {
     '/draft': `<script>

@@ -111,6 +111,16 @@ export function readOriginal(field: HTMLElement): string | undefined {
   }
 }
 
+/** To what the document itself says, and tells nobody. */
+export function resetField(field: HTMLElement): void {
+  if (field instanceof HTMLSelectElement) {
+    for (const option of field.options) option.selected = option.defaultSelected
+  } else if (kindOf(field) === 'tick') {
+    const box = field as HTMLInputElement
+    box.checked = box.defaultChecked
+  } else if (isTextField(field)) field.value = field.defaultValue
+}
+
 /** Answers false while the field is not ready for it. */
 export function fillField(
   field: HTMLElement,

@@ -11,7 +11,7 @@ import { readLoad } from './document_load.ts'
 import { readFormText, readSentText } from './form_text.ts'
 import { mayEmptyEditors, takeBackLost } from './given_to_editors.ts'
 import { findReadLine } from './reading_place.ts'
-import { noteRefilled, restoreFormText } from './restored_text.ts'
+import { noteRefilled, restoreFormText, takeBackMisplaced } from './restored_text.ts'
 import { lookAtSession } from './session.ts'
 import { noteFieldsAfter, noteSetFields } from './set_fields.ts'
 import { followTakenText, noteKnownText } from './taken_text.ts'
@@ -57,7 +57,7 @@ export function noteKeyboard({ target }: Event): void {
 
 export function notePageShown({ target }: Event): void {
   if (target !== document) return
-  if (noteRefilled()) noteTyped()
+  if (noteRefilled(restoring.fields)) noteTyped()
   if (window.top !== window && readLoad()?.type === 'back_forward') report('cameBack', null)
 }
 
@@ -139,6 +139,7 @@ world.answer('restoreDocumentState', (state) => {
   if (isKnownToEngine && readLoad()?.type !== 'back_forward') return
   restoringEnd.abort()
   restoring = given
+  if (isKnownToEngine) takeBackMisplaced(given.fields)
   mayHoldText = true
   // The window asks only those frames that have told it of something, and would forget this one's text.
   if (window.top !== window) noteTyped()

@@ -3,14 +3,24 @@ import { isSecretField } from '../agent/secret_fields.ts'
 import { contentOf, emptied, formOf, originals, setByPage } from './changed_fields.ts'
 import { fieldsWithFiles } from './chosen_files.ts'
 import { isDrawnByScripts, isLoadedAgain } from './drawn_by_scripts.ts'
-import { allFields, fillField, isTextField, kindOf, readField, readOriginal } from './form_fields.ts'
+import {
+  allFields,
+  fillField,
+  isTextField,
+  kindOf,
+  readField,
+  readOriginal,
+  resetField,
+} from './form_fields.ts'
 import { tell } from './form_text.ts'
 import { noteGiven } from './given_to_editors.ts'
+import { findMisplaced, type Refilled } from './misplaced_text.ts'
 import { KnownFields } from './same_field.ts'
 import { noteTold } from './told_again.ts'
 
 /** When the engine had filled in again what it knew. */
 let refilledAtMs: number | undefined
+let refilled: readonly Refilled[] = []
 /** How long scripts may take to set up such fields, with what they find best. */
 const settingUpMs = 500
 /** With a text, many open suggestions over the page. */
@@ -21,17 +31,21 @@ const broughtByPage = new WeakSet<FormField>()
 /**
  * After a step back the engine fills in again what stood in the document before: for the person that is what they have
  * entered. It tells nobody, and scripts that know nothing of a text soon draw the field without it. A tick or a choice makes
- * many pages act, so only those hear of it that have drawn it themselves. Answers whether there is any.
+ * many pages act, so only those hear of it that have drawn it themselves. Of what has come into a wrong field, nobody hears.
+ * Answers whether there is any.
  */
-export function noteRefilled(): boolean {
+export function noteRefilled(kept: readonly FormField[]): boolean {
   if (!isLoadedAgain()) return false
   refilledAtMs = performance.now()
-  const refilled = allFields().flatMap((field) => {
+  const filled = allFields().flatMap((field) => {
     const [original, value] = [readOriginal(field), readField(field)]
     return original === undefined || value === undefined || value === original || originals.has(field)
       ? []
       : [{ field, original, value }]
   })
+  const misplaced = findMisplaced(filled, kept)
+  for (const { field } of misplaced) resetField(field)
+  refilled = filled.filter((each) => !misplaced.has(each))
   for (const { field, original } of refilled) originals.set(field, original)
   for (const field of fieldsWithFiles()) originals.set(field, '')
   for (const { field, value } of refilled) {
@@ -43,6 +57,14 @@ export function noteRefilled(): boolean {
     noteTold(field)
   }
   return originals.size > 0
+}
+
+/** For a page that has been told of it before the window could say where it was entered. */
+export function takeBackMisplaced(kept: readonly FormField[]): void {
+  for (const { field, original } of findMisplaced(refilled, kept)) {
+    fillField(field, { value: original })
+    originals.delete(field)
+  }
 }
 
 /** Answers those that have no place yet. Until the page is built, only those are due that its scripts will look for. */

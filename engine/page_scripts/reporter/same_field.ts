@@ -81,10 +81,15 @@ function namesOf(field: HTMLElement): Names {
   const kind = kindOf(field)
   // Those that belong together share their name.
   const option = kind === 'tick' ? (field.getAttribute('value') ?? '') : ''
-  const [name = '', id = ''] = [field.getAttribute('name') ?? '', field.id].map((given) =>
-    madeUp.test(given) ? '' : cutText(given, longest.name),
-  )
-  return { kind, name, id, option: cutText(option, longest.name) }
+  return { kind, name: nameOf(field), id: lasting(field.id), option: cutText(option, longest.name) }
+}
+
+export function nameOf(field: HTMLElement): string {
+  return lasting(field.getAttribute('name') ?? '')
+}
+
+function lasting(given: string): string {
+  return madeUp.test(given) ? '' : cutText(given, longest.name)
 }
 
 function surroundingsOf({ parentElement }: Element): string {
