@@ -171,6 +171,39 @@ test('a finger takes a leaf along, a mouse marks words, a search leads to its wo
   await window.waitForSelector('::-p-text(Other)')
 })
 
+test('keys mark more words on the page, and copy them; nothing marked leaves the clipboard as it is', async (t) => {
+  const site = await startArticleSite(t)
+  const { window } = await sharedBrowser(t, { urls: [site.url('/mill')], size: phone })
+  await openReader(window)
+  await press(window, 'reader-more', 'reader-select')
+  await window.waitForSelector('[data-selecting]')
+  const marked = () => window.evaluate(() => String(getSelection()))
+  const copied = async () => {
+    await pressKey(window, 'Control+c')
+    return window.evaluate(() => navigator.clipboard.readText())
+  }
+  const place = await window.evaluate(() => {
+    const words = document.evaluate('//section//*[contains(text(), "Paragraph 1")]', document).iterateNext()
+    const { left, top } = (words as Element).getBoundingClientRect()
+    return { x: left + 20, y: top + 10 }
+  })
+  await window.mouse.click(place.x, place.y, { count: 2 })
+  await window.keyboard.down('Shift')
+  for (const _ of 'graph') await window.keyboard.press('ArrowLeft')
+  assert.equal(await marked(), 'Para')
+  await window.keyboard.press('ArrowDown')
+  await window.keyboard.up('Shift')
+  const words = await marked()
+  assert.match(words, /^Paragraph 1 tells of/)
+  assert.equal(await copied(), words)
+  await window.mouse.click(place.x, place.y)
+  assert.equal(await marked(), '')
+  assert.equal(await copied(), words)
+  await window.keyboard.press('ArrowRight')
+  await window.waitForSelector('[data-testid="reader-page-1"]:not([inert] *)')
+  assert.equal(await copied(), words)
+})
+
 test('an article opens although its page waits for a script that never comes', async (t) => {
   const paragraph = '<p>The river had been low all summer, and nobody in the valley thought much of it.</p>'
   const site = createServer((request, answer) => {

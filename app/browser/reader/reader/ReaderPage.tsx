@@ -105,8 +105,11 @@ function PageArea({ session }: { readonly session: ReaderSession }) {
 
 /** Paper and letters are the reader's own: a quotation must not bring them along into a letter. */
 function copyWords(event: ClipboardEvent<HTMLElement>): void {
+  const words = markedWords(event.currentTarget)
+  // None would take the place of what has been copied before.
+  if (words === '') return
   event.preventDefault()
-  event.clipboardData.setData('text/plain', markedWords(event.currentTarget))
+  event.clipboardData.setData('text/plain', words)
 }
 
 /** On a link it follows that, at an edge it turns a page, and anywhere else it takes the bar away or brings it back. */

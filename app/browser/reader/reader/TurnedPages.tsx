@@ -142,7 +142,8 @@ const stepOfKey: Readonly<Record<string, number>> = {
 export function turnByKey({ key, shiftKey }: KeyboardEvent, session: ReaderSession): boolean {
   const { layout } = session.state
   const { pager } = session
-  if (!pager || !layout) return false
+  // With Shift, all others mark words: the engine takes more of them, or fewer.
+  if (!pager || !layout || (shiftKey && key !== ' ')) return false
   if (key === 'Home') pager.goTo(0)
   else if (key === 'End') session.goToEnd()
   else if (pager.scrollLines && (key === 'ArrowDown' || key === 'ArrowUp'))
