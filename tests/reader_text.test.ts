@@ -231,6 +231,26 @@ test('what typesetters have drawn is read as the formula that it shows', async (
       'x^{n}',
     ],
     ['<img class="latex" alt="$e^x$">', 'e^x'],
+    // Drawn by a typesetter that was to leave nothing for screen readers.
+    [
+      `<mjx-container><mjx-math><mjx-mrow><mjx-mo><mjx-stretchy-v class="mjx-c28"><mjx-beg><mjx-c></mjx-c></mjx-beg></mjx-stretchy-v></mjx-mo>
+       <mjx-mfrac><mjx-frac><mjx-num><mjx-mi><mjx-c class="mjx-c1D493 TEX-BI"></mjx-c></mjx-mi></mjx-num><mjx-dbox><mjx-den><mjx-msup><mjx-mi><mjx-c class="mjx-c1D45F TEX-I"></mjx-c></mjx-mi>
+       <mjx-script><mjx-mn><mjx-c class="mjx-c33"></mjx-c></mjx-mn></mjx-script></mjx-msup></mjx-den></mjx-dbox></mjx-frac></mjx-mfrac>
+       <mjx-mo><mjx-c class="mjx-c29 TEX-S1"></mjx-c></mjx-mo></mjx-mrow><mjx-mi><mjx-c class="mjx-c45 TEX-C"></mjx-c></mjx-mi></mjx-math></mjx-container>`,
+      '\\left( \\frac{\\boldsymbol{r}}{r^{3}} \\right) \\mathcal{E}',
+    ],
+    [
+      `<mjx-container><mjx-math><mjx-munderover><mjx-over><mjx-mi><mjx-c class="mjx-c1D45B"></mjx-c></mjx-mi></mjx-over><mjx-box><mjx-munder><mjx-row><mjx-base><mjx-mo><mjx-c class="mjx-c2211"></mjx-c></mjx-mo></mjx-base></mjx-row>
+       <mjx-row><mjx-under><mjx-mn><mjx-c class="mjx-c31"></mjx-c></mjx-mn></mjx-under></mjx-row></mjx-munder></mjx-box></mjx-munderover>
+       <mjx-msqrt><mjx-sqrt><mjx-surd><mjx-mo><mjx-c class="mjx-c221A"></mjx-c></mjx-mo></mjx-surd><mjx-box><mjx-mi><mjx-c class="mjx-c1D719"></mjx-c></mjx-mi></mjx-box></mjx-sqrt></mjx-msqrt></mjx-math></mjx-container>`,
+      '∑_{1}^{n}\\sqrt{ϕ}',
+    ],
+    [
+      `<mjx-container><svg><g data-mml-node="math"><g data-mml-node="msubsup"><g data-mml-node="TeXAtom"><g data-mml-node="mi"><use data-c="1D42F"></use></g></g>
+       <g data-mml-node="mo" transform="translate(640,413) scale(0.707)"><g data-c="2033"><use data-c="2032"></use><use data-c="2032"></use></g></g><g data-mml-node="mi" transform="translate(640,-247) scale(0.707)"><use data-c="1D456"></use></g></g>
+       <g data-mml-node="mroot"><g><g data-mml-node="mi"><use data-c="1D44E"></use></g></g><g data-mml-node="mn"><use data-c="33"></use></g><g data-mml-node="mo"><use data-c="221A"></use></g><rect></rect></g></g></svg></mjx-container>`,
+      "{\\mathbf{v}}_{i}''\\sqrt[3]{a}",
+    ],
   ]
   for (const [html, tex] of drawings) {
     assert.deepEqual(await window.evaluate((given) => testReader.formulasIn(given), html), [[tex, true]])

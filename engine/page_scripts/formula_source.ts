@@ -1,3 +1,4 @@
+import { mathMlOfDrawing } from './drawn_mathml.ts'
 import { texOfMathMl } from './mathml_tex.ts'
 
 /** What typesetters draw a formula in. */
@@ -14,11 +15,12 @@ export const isFormula = (element: Element) =>
 /** Its TeX, as the page keeps it or as the drawing says: the letters alone make Coulomb's law F=q1q24πε0rr3. */
 export function sourceOfFormula(drawing: Element): string | undefined {
   const formula = drawing.localName === 'math' ? drawing : drawing.querySelector('math')
+  const drawn = formula ?? mathMlOfDrawing(drawing)
   const sources = [
     (formula ?? drawing.querySelector('[data-latex]'))?.getAttribute('data-latex'),
     formula?.querySelector('annotation[encoding="application/x-tex"]')?.textContent,
     formula?.getAttribute('alttext'),
-    formula && texOfMathMl(formula),
+    drawn && texOfMathMl(drawn),
   ]
   return sources.find((source) => source?.trim())?.trim()
 }

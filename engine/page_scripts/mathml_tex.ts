@@ -4,7 +4,7 @@ export function texOfMathMl(formula: Element): string {
 }
 
 /** So typesetters make bold what they have no bold letters for. */
-const printedTwice = /\\mathrlap\{(.{1,200}?)\}\\kern1px \1/g
+const printedTwice = /\\mathrlap\{(.{1,200}?)\}(?:\\kern1px)? \1/g
 
 type Writer = (element: Element, parts: readonly Element[]) => string
 
@@ -146,7 +146,8 @@ const variantOf = (element: Element) => element.closest('[mathvariant]')?.getAtt
 function styled(element: Element, tex: string): string {
   const variant = variantOf(element)
   // As they are without it.
-  const isPlain = variant === 'normal' ? !/\w/.test(tex) : variant === 'italic' && /^[a-zA-Zα-ω]$/.test(tex)
+  const isPlain =
+    variant === 'normal' ? !/\w/.test(tex) : variant === 'italic' && /^[a-zA-Zα-ωϵϑϰϕϱϖ∂]$/.test(tex)
   if (isPlain || !/^[\p{L}\p{N}∇∂]/u.test(tex)) return tex
   const styles = letterStyles[variant] ?? []
   return styles.reduceRight((inside, style) => `\\${commandOf(style, element, tex)}{${inside}}`, tex)

@@ -1,4 +1,4 @@
-import { drawnFormula } from '../../formula_source.ts'
+import { drawnFormula, sourceOfFormula } from '../../formula_source.ts'
 import { texOfMathMl } from '../../mathml_tex.ts'
 
 const displayed = `.katex-display, mjx-container[display="true"], .MathJax_Display, .MJXc-display, .MathJax_SVG_Display`
@@ -29,7 +29,7 @@ export function keepFormulas(page: Document): void {
     around?.replaceWith(formula)
   }
   for (const formula of page.querySelectorAll('mjx-container')) {
-    const source = formula.querySelector('[data-latex]')?.getAttribute('data-latex')
+    const source = sourceOfFormula(formula)
     if (source) formula.replaceWith(formulaOf(page, source, formula.matches(displayed)))
   }
   for (const picture of page.querySelectorAll(pictures)) {
