@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { rmSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { after, test } from 'node:test'
-import type { Page } from 'puppeteer-core'
+import type { ElementHandle, Page } from 'puppeteer-core'
 import type { PageLoadFailure } from '../app/browser/tabs/load_failure.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import { eventually } from './eventually.ts'
@@ -407,6 +407,72 @@ test('an editor that is written in part by part is whole again after a restart, 
   await again.untilLoaded(tab)
   const restored = await again.page(site.url('/'))
   await eventually(() => written(restored), [all, ['']])
+})
+
+test('an older copy that a page has kept itself does not take the place of what was written since', async (t) => {
+  const written = 'Dear Ben, bring the table. The story is here: http://story.test/'
+  const picture = '<img src="data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=">'
+  const cases = [
+    { copy: 'Dear Ben, bring the table. The story is here:', isOlder: true },
+    { copy: 'Dear Ben, bri', isOlder: true },
+    { copy: 'Dear Ben, The story is here:', isOlder: true },
+    { copy: 'Dear Ben, bring the chairs. The story is here:', isOlder: false },
+    { copy: 'The table is here. Dear Ben, bring the story:', isOlder: false },
+    { copy: `Dear Ben, bring the table. ${picture}`, isOlder: false },
+  ]
+  let isCopied = false
+  const editor = (text: string) => `<div contenteditable>${text}</div>`
+  const framed = (text: string) => `<iframe></iframe><script>{
+    const letter = document.querySelector('iframe').contentDocument
+    letter.write(${JSON.stringify(`<body contenteditable>${text}`)})
+    letter.close()
+  }</script>`
+  const site = await startTestSite(t, {
+    '/': (_, response) => {
+      const texts = cases.map(({ copy }) => (isCopied ? copy : ''))
+      response.setHeader('content-type', 'text/html')
+      response.end(texts.map(editor).join('') + framed(texts[0] ?? ''))
+    },
+  })
+  const profile = newProfile()
+  const window = await TimedWindow.open(t, folder, { profile })
+  const tab = await window.openTab(site.url('/'))
+  const page = await window.page(site.url('/'))
+  await window.focusPage()
+  await drawn(page)
+  const editors = async (shown: Page): Promise<ElementHandle<HTMLElement>[]> => {
+    const letter = await shown.waitForFrame((frame) => frame !== shown.mainFrame())
+    return [...(await shown.$$('div')), ...(await letter.$$('body'))]
+  }
+  const texts = async (shown: Page) =>
+    Promise.all((await editors(shown)).map((place) => place.evaluate(({ innerHTML }) => innerHTML)))
+  const all = [...cases, 'framed'].map((_, index) => `${written}${index}`)
+  for (const [index, place] of (await editors(page)).entries()) {
+    await place.click()
+    await page.keyboard.type(all[index] ?? '')
+  }
+  await window.untilStored(tab, all.at(-1) ?? '')
+  await window.killAll()
+
+  isCopied = true
+  const again = await TimedWindow.open(t, folder, { profile })
+  await again.untilLoaded(tab)
+  await again.focusPage()
+  const restored = await again.page(site.url('/'))
+  const expected = all.map((text, index) => (cases[index]?.isOlder === false ? cases[index].copy : text))
+  await eventually(() => texts(restored), expected)
+  await (await editors(restored)).at(-1)?.click()
+  await restored.keyboard.press('End')
+  await restored.keyboard.type('!')
+  await again.untilStored(tab, `${all.at(-1)}!`)
+  await again.killAll()
+
+  isCopied = false
+  const last = await TimedWindow.open(t, folder, { profile })
+  await last.untilLoaded(tab)
+  await last.focusPage()
+  const empty = await last.page(site.url('/'))
+  await eventually(() => texts(empty), all.with(-1, `${all.at(-1)}!`))
 })
 
 test('what a page has taken is not in its next note or message after a restart', async (t) => {

@@ -48,6 +48,11 @@ export function richTextIn(field: HTMLElement): RichText | undefined {
   return editor && isWhole(editor) ? readRichText(editor) : undefined
 }
 
+/** Those that stand in the text itself, as when they were pasted, are too large to be kept with it. */
+export function holdsOwnPictures(field: HTMLElement): boolean {
+  return Boolean(editorOf(field)?.querySelector('img:is([src^="data:"], [src^="blob:"])'))
+}
+
 /** None for what is never kept, such as passwords. */
 export function kindOf(field: HTMLElement): FieldKind | undefined {
   if (field instanceof HTMLSelectElement) return 'choice'

@@ -15,6 +15,7 @@ import {
 import { tell } from './form_text.ts'
 import { noteGiven } from './given_to_editors.ts'
 import { findMisplaced, type Refilled } from './misplaced_text.ts'
+import { isOlderCopy } from './older_copy.ts'
 import { KnownFields } from './same_field.ts'
 import { noteTold } from './told_again.ts'
 
@@ -87,14 +88,14 @@ export function restoreFormText(
     const isEntered = navigator.userActivation.hasBeenActive || contentOf(field) !== originals.get(field)
     if (readField(field) === kept.value || (originals.has(field) && isEntered)) return false
     const before = contentOf(field)
-    if (kind === 'editable') {
+    if (kind === 'editable' && !isOlderCopy(field, kept)) {
       // The page may bring back by itself what was written there, and more than that.
       if (before !== '' && before !== kept.before) broughtByPage.add(kept)
       if (before !== kept.before) return true
       // And then it is the person who has emptied it.
       if (broughtByPage.has(kept) && navigator.userActivation.hasBeenActive) return false
     }
-    originals.set(field, before)
+    originals.set(field, kind === 'editable' ? (kept.before ?? before) : before)
     if (isCovered) setByPage.add(field)
     if (fillField(field, kept)) {
       if (kind === 'editable') noteGiven(field, kept)
