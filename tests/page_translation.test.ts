@@ -165,8 +165,9 @@ test('what was read in a translated page is in sight after a restart, when the p
 })
 
 test('the reader shows a translated article in the person’s language to its end, or as it was written', async (t) => {
+  const vector = `<mjx-container><svg></svg><mjx-assistive-mml><math><mi mathvariant="bold-italic">r</mi></math></mjx-assistive-mml></mjx-container>`
   const paragraph = (number: number) =>
-    `<p>${`Der Absatz ${number} mit einem Verweis für alle. `.repeat(6)}</p>`
+    `<p>${`Der Absatz ${number} mit einem Verweis für alle. `.repeat(6)}${vector}</p>`
   const text = Array.from({ length: 40 }, (_, index) => paragraph(index)).join('')
   const site = await startTestSite(t, {
     '/': `<html lang="de"><title>Der Verweis für alle</title><article><h1>Der Verweis für alle</h1>${text}</article>`,
@@ -195,6 +196,7 @@ test('the reader shows a translated article in the person’s language to its en
     await person.window.$eval('[data-testid="reader"] h1', ({ textContent }) => textContent),
     'The link for everybody',
   )
+  await person.window.waitForSelector('[data-testid="reader"] [data-tex="\\\\boldsymbol{r}"]')
   await person.window.keyboard.press('End')
   await shows('The paragraph 39 with a link')
   // Back to the author's words, and once more into the person's, without leaving the place.
