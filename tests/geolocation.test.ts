@@ -1,9 +1,12 @@
 import assert from 'node:assert/strict'
 import { after, type TestContext, test } from 'node:test'
+import type { TestPrompts } from './page_prompts_window.tsx'
 import { openWindow } from './prompts_window.ts'
 import { addHosts, trustIdentity } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 import { startUntrustedSite } from './untrusted_site.ts'
+
+declare const testPrompts: TestPrompts
 
 /** What the engine's own service for places answers; nothing as if there were no network. */
 let place: { readonly lat: number; readonly lng: number } | undefined
@@ -37,7 +40,9 @@ async function openPage(t: TestContext) {
       .frames()
       .find((frame) => new URL(frame.url()).pathname === path)
       ?.evaluate(`ask('${method}')`)
-  return { allow, ask }
+  const allowInSettings = () =>
+    browser.window.evaluate((origin) => testPrompts.decideLocation(origin, 'allow'), site.origin)
+  return { allow, allowInSettings, ask }
 }
 
 test('a page that may know its place gets it from the engine, and so does a frame that it trusts', async (t) => {
@@ -53,8 +58,7 @@ test('a page that may know its place gets it from the engine, and so does a fram
 
 test('without a network, a page hears that its place is not known', async (t) => {
   place = undefined
-  const { allow, ask } = await openPage(t)
-  const answer = ask('/', 'watchPosition')
-  await allow()
-  assert.equal(await answer, 'error 2')
+  const { allowInSettings, ask } = await openPage(t)
+  await allowInSettings()
+  assert.equal(await ask('/', 'watchPosition'), 'error 2')
 })

@@ -230,7 +230,7 @@ test('a page asks for the camera and is refused; for the place only until the si
   await browser.press('browser-web-geolocation-allow')
   assert.equal(await locate, 'found')
   assert.equal(await page.evaluate('locate()'), 'found', 'the page that is there has its answer')
-  await browser.window.evaluate((origin) => testPrompts.blockLocation(origin), site.origin)
+  await browser.window.evaluate((origin) => testPrompts.decideLocation(origin, 'block'), site.origin)
   await eventually(() => page.evaluate('locate()'), 1)
 })
 

@@ -13,11 +13,8 @@ import { BrowserSiteSettingsChange } from '../protocol/preferences.ts'
 followSystemBack()
 const testPrompts = {
   back: () => dispatchBack(),
-  blockLocation: (origin: string) =>
-    changeSiteSettings(
-      { origin, isPrivate: false },
-      BrowserSiteSettingsChange.of.location({ permission: 'block' }),
-    ),
+  decideLocation: (origin: string, permission: 'allow' | 'block') =>
+    changeSiteSettings({ origin, isPrivate: false }, BrowserSiteSettingsChange.of.location({ permission })),
 }
 export type TestPrompts = typeof testPrompts
 Object.assign(globalThis, { testPrompts })
