@@ -251,6 +251,11 @@ test('what typesetters have drawn is read as the formula that it shows', async (
        <g data-mml-node="mroot"><g><g data-mml-node="mi"><use data-c="1D44E"></use></g></g><g data-mml-node="mn"><use data-c="33"></use></g><g data-mml-node="mo"><use data-c="221A"></use></g><rect></rect></g></g></svg></mjx-container>`,
       "{\\mathbf{v}}_{i}''\\sqrt[3]{a}",
     ],
+    [
+      `<mjx-container><svg><g data-mml-node="math"><g data-mml-node="mover"><g data-mml-node="mi"><use data-c="1D44E"></use></g><g data-mml-node="mo"><use data-c="2192"></use><svg><use data-c="2212"></use></svg></g></g>
+       <g data-mml-node="mover"><g data-mml-node="mi"><use data-c="1D44F"></use></g><g data-mml-node="mo"><use data-c="2013"></use></g></g></g></svg></mjx-container>`,
+      '\\vec{a}\\overline{b}',
+    ],
   ]
   for (const [html, tex] of drawings) {
     assert.deepEqual(await window.evaluate((given) => testReader.formulasIn(given), html), [[tex, true]])

@@ -91,10 +91,10 @@ function lettersOf(drawn: Element): string {
   const whole = wholeSigns.find(
     ([, pieces]) => letters !== '' && [...letters].every((piece) => pieces.includes(piece)),
   )
-  return whole?.[0] ?? letters
+  return whole?.[0] ?? letters.replace(/^([→←])[-−]+$/, '$1')
 }
 
-/** High ones are put together. */
+/** High and wide ones are put together. */
 const wholeSigns: readonly (readonly [sign: string, pieces: string])[] = [
   ['(', '⎛⎝⎜'],
   [')', '⎞⎠⎟'],
@@ -104,6 +104,8 @@ const wholeSigns: readonly (readonly [sign: string, pieces: string])[] = [
   ['}', '⎫⎭⎬⎪'],
   ['|', '∣'],
   ['‖', '∥'],
+  ['⏞', '\ue150\ue151\ue152\ue153\ue154\ue155'],
+  ['⏟', '\ue150\ue151\ue152\ue153\ue154\ue156'],
 ]
 
 const latin =

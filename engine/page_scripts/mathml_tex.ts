@@ -192,12 +192,12 @@ function hasLimits(base: Element | undefined): boolean {
 function below(base: Element | undefined, under: Element | undefined): string {
   if (hasLimits(base)) return `${write(base)}_${group(under)}`
   const sign = under ? textOf(under) : ''
-  if (['_', '‾', '¯', '―', '─', '\u0332'].includes(sign)) return `\\underline${group(base)}`
+  if (['_', '‾', '¯', '―', '─', '–', '\u0332'].includes(sign)) return `\\underline${group(base)}`
   return sign === '⏟' ? `\\underbrace${group(base)}` : `\\underset${group(under)}${group(base)}`
 }
 
 const accents: Readonly<Record<string, readonly string[]>> = {
-  overline: ['_', '‾', '¯', '―', '─', '\u0305'],
+  overline: ['_', '‾', '¯', '―', '─', '–', '\u0305'],
   hat: ['^', 'ˆ', '\u0302'],
   tilde: ['~', '˜', '\u0303'],
   vec: ['→', '\u20d7'],
