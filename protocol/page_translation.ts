@@ -39,10 +39,12 @@ export const pageTranslationCommands = {
 export interface TranslationReports {
   /** Answered by `takeTranslations`. */
   readonly textsToTranslate: TextsToTranslate
-  /** Whether something in sight is still to come. */
-  readonly translationAwaited: boolean
+  readonly translationProgress: TranslationProgress
   readonly translationLettersSpent: null
 }
+
+/** `begun` while something in sight is still to come, `inSight` while the rest is. More may follow after `whole`. */
+export type TranslationProgress = 'begun' | 'inSight' | 'whole'
 
 export interface TextsToTranslate {
   readonly batch: number

@@ -1,13 +1,15 @@
 import assert from 'node:assert/strict'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
+import { text } from 'node:stream/consumers'
 import { after, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { AgentPerson, storeModel } from './agent_person.ts'
 import { startAiServer, testKey } from './ai_server.ts'
 import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
-import { newProfile, openTestBrowser } from './test_browser.ts'
+import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
+import type { TestEnd } from './test_end.ts'
 import { startTestSite } from './test_site.ts'
 import { translateBy } from './translating_model.ts'
 
@@ -68,7 +70,7 @@ const livePage = `<!doctype html><html lang="de"><title>Seite</title>
     setInterval(draw, 200)
   </script>`
 
-test('a page reads in the person’s language as far as they have come, stays alive, and comes back', async (t) => {
+test('a page reads in the person’s language, first where they are, stays alive, and comes back', async (t) => {
   const site = await startTestSite(t, { '/': livePage, '/sent': 'thanks' })
   const wishes = translateBy(server, (text) =>
     text.endsWith('Code') ? '<img src="x" onerror="document.title = 1"> &amp; <b>bold</b>' : inEnglish(text),
@@ -84,11 +86,9 @@ test('a page reads in the person’s language as far as they have come, stays al
   await eventually(() => page.title(), 'pressed')
   await page.type('input', 'led')
   const seen = () => wishes.flatMap(({ texts }) => texts).join('\n')
-  assert.doesNotMatch(seen(), /Absatz 100 |half/)
-  await page.evaluate(() => document.querySelector('#list')?.children[100]?.scrollIntoView())
+  assert.doesNotMatch(seen(), /half/)
   await reads(page, '#list p:nth-child(101)', 'The paragraph 100 with a link for everybody .')
-  assert.doesNotMatch(seen(), /Absatz 200 /)
-  const isWhole = '[data-testid="page-translation-sign"]:not([data-waiting])'
+  const isWhole = '[data-testid="page-translation-sign"][data-phase="whole"]'
   await person.window.waitForSelector(isWhole)
 
   await person.press('page-translation-original')
@@ -101,7 +101,7 @@ test('a page reads in the person’s language as far as they have come, stays al
   await reads(page, 'button', 'Send')
   // It is all there, and so is said to be.
   await person.window.waitForSelector(isWhole)
-  // Of those that were still on their way, or have just come into sight, some may be asked.
+  // Of those that were still on their way some may be asked.
   const asked = wishes.slice(before).flatMap(({ texts }) => texts)
   assert.doesNotMatch(asked.join('\n'), /Absatz (0|100) |Senden/)
   await eventually(() => page.$eval('input', ({ value }) => value), 'half filled')
@@ -109,6 +109,100 @@ test('a page reads in the person’s language as far as they have come, stays al
   await page.click('button')
   await page.waitForFunction("location.search === '?name=half+filled'")
   await eventually(() => page.evaluate('document.body.textContent'), 'thanks')
+})
+
+/** 40 paragraphs, of which the first few are near. It tells what it says when it is printed. */
+const longPage = async (test: TestEnd) => {
+  const printed: string[] = []
+  const lines = Array.from(
+    { length: 40 },
+    (_, index) => `<p style="height: 400px">Absatz für alle ${'x'.repeat(index)}.</p>`,
+  )
+  const site = await startTestSite(test, {
+    '/': `<html lang="de"><title>Seite</title>${lines.join('')}<p id="more" hidden>einem Verweis mal</p>
+      <script>onbeforeprint = () => navigator.sendBeacon('/printed', document.body.innerText)</script>`,
+    '/printed': async (request, response) => {
+      printed.push(await text(request))
+      response.end()
+    },
+  })
+  const page = await person.openPage(site.url('/'))
+  await drawn(page)
+  return { page, printed }
+}
+const isFar = (text: string) => text.length > 'Absatz für alle .'.length + 15
+const phase = () =>
+  person.window.$eval('[data-testid="page-translation-sign"]', (sign) => (sign as HTMLElement).dataset.phase)
+
+test('a page is printed when all of it is in the person’s language, also what nobody has scrolled to', async (t) => {
+  const rest = Promise.withResolvers<void>()
+  const wishes = translateBy(server, async (text) => {
+    if (isFar(text)) await rest.promise
+    return inEnglish(text)
+  })
+  const { page, printed } = await longPage(t)
+  await person.press(...translate)
+  await eventually(phase, 'inSight')
+  await reads(page, 'p', 'paragraph for everybody .')
+  assert.ok(!wishes[0]?.texts.some(isFar))
+  await pressKey(page, 'Control+f')
+  const field = await person.window.waitForSelector('[data-testid="browser-page-find-input"]')
+  await field?.type(`everybody ${'x'.repeat(39)}`)
+  const found = () =>
+    person.window.$eval(
+      '[data-testid="browser-page-find-surface"] [role="status"]',
+      (each) => each.textContent,
+    )
+  await eventually(found, 'Not Found')
+  await pressKey(person.window, 'Control+p')
+  await person.window.waitForSelector('[data-testid="page-translation-print"]')
+  assert.deepEqual(printed, [])
+  rest.resolve()
+  await eventually(() => printed.length, 1)
+  await eventually(found, '1/1')
+  assert.doesNotMatch(`${printed}`, /Absatz|alle/)
+  assert.equal(await phase(), 'whole')
+
+  const later = await longPage(t)
+  await person.press(...translate)
+  await eventually(phase, 'whole')
+  // Nothing tells us that the page has unfolded something far below.
+  await later.page.$eval('#more', (more) => more.toggleAttribute('hidden'))
+  await pressKey(later.page, 'Control+p')
+  await eventually(() => later.printed.length, 1)
+  assert.match(`${later.printed}`, /a link times$/)
+})
+
+test('who doesn’t want to wait for the rest prints what there is, also when nothing more comes', async (t) => {
+  const answer = Promise.withResolvers<void>()
+  translateBy(server, inEnglish)
+  const { model } = server.state
+  server.state.model = async (body) => {
+    const reply = (await model?.(body)) ?? {}
+    if (!reply.text?.join('').includes('x'.repeat(20))) return reply
+    await answer.promise
+    return { text: [], breaksOff: true }
+  }
+  const { page, printed } = await longPage(t)
+  await person.press(...translate)
+  await eventually(phase, 'inSight')
+  await pressKey(page, 'Control+p')
+  await person.press('page-translation-print-now')
+  await eventually(() => printed.length, 1)
+  assert.match(`${printed}`, /^paragraph for everybody .*\bAbsatz für alle x+\.$/s)
+
+  const other = await longPage(t)
+  await person.press(...translate)
+  await eventually(phase, 'inSight')
+  await pressKey(other.page, 'Control+p')
+  await person.window.waitForSelector('[data-testid="page-translation-print"]')
+  answer.resolve()
+  await eventually(phase, 'paused')
+  assert.deepEqual(other.printed, [])
+  translateBy(server, inEnglish)
+  await person.press('page-translation-retry')
+  await eventually(() => other.printed.length, 1)
+  assert.doesNotMatch(`${other.printed}`, /Absatz|alle/)
 })
 
 test('what was read in a translated page is in sight after a restart, when the page is in its own language', async (t) => {
@@ -204,6 +298,7 @@ test('the reader shows a translated article in the person’s language to its en
   await shows('Der Absatz 39 mit einem')
   await person.press(...translate)
   await shows('The paragraph 39 with a link')
+  await eventually(phase, 'whole')
 })
 
 test('what goes wrong on the way is told, and what has come stays', async (t) => {

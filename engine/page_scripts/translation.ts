@@ -11,13 +11,14 @@ function tell<N extends keyof TranslationReports>(name: N, value: TranslationRep
 
 const translator = new PageTranslator({
   ask: (batch, title, texts) => tell('textsToTranslate', { batch, title, texts }),
-  tellAwaited: (isAwaited) => tell('translationAwaited', isAwaited),
+  tellProgress: (progress) => tell('translationProgress', progress),
   tellSpent: () => tell('translationLettersSpent', null),
 })
 
 offerTranslation({ originalOf, want: (text) => translator.want(text) })
 world.answer('beginTranslation', (language) => translator.begin(language as ReaderLanguage))
 world.answer('takeTranslations', (translations) => translator.take(translations as Translations))
+world.answer('isTranslationWhole', () => translator.lookAgain())
 world.answer('showOriginal', () => translator.showOriginal())
 // A page that is left may come back as it was.
 addEventListener('pagehide', () => translator.showOriginal())

@@ -1,4 +1,4 @@
-import { useAtomValue } from 'jotai'
+import { type ExtractAtomValue, useAtomValue } from 'jotai'
 import { Languages } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { isActive } from '../../ai/adaptation/workbench/adaptation_entry.ts'
@@ -14,27 +14,40 @@ import { showOriginalPage, translationPhaseProvider } from './translated_tabs.ts
 
 const shownMs = 6000
 
-/** Says what is going on until the words in sight have come, and offers the way back for a while. */
+/**
+ * Says what is going on until the words in sight have come, and for a while offers the way back; the same once all is
+ * there.
+ */
 export function TranslationSign() {
   const tabId = useAtomValue(activeTabIdProvider)
   const phase = useAtomValue(translationPhaseProvider)
   const hasLiveText = useAtomValue(presentationProvider).hasLiveText
   const isAtRest = useAtomValue(isSceneAtRestProvider)
   if (!tabId || !phase || !hasLiveText || !isAtRest) return null
-  return <Sign key={tabId} tabId={tabId} isWaiting={phase === 'waiting'} />
+  return <Sign key={tabId} tabId={tabId} phase={phase} />
 }
 
-function Sign({ tabId, isWaiting }: { readonly tabId: string; readonly isWaiting: boolean }) {
+type Phase = NonNullable<ExtractAtomValue<typeof translationPhaseProvider>>
+
+const words = {
+  begun: () => pair('正在翻译…', 'Translating…'),
+  inSight: () => pair('正在翻译其余内容…', 'Translating the rest…'),
+  whole: () => pair('已翻译', 'Translated'),
+  paused: () => pair('已翻译部分内容', 'Partly translated'),
+}
+
+function Sign({ tabId, phase }: { readonly tabId: string; readonly phase: Phase }) {
   const { left, top, width, height } = useAtomValue(pageAreaProvider)
   const adaptation = useAtomValue(currentAdaptationProvider)
   const hasPill = !useAtomValue(desktopLayoutProvider) && adaptation !== undefined && isActive(adaptation)
   const original = useTexts().notebookDetail.viewOriginal
-  const [isOver, setIsOver] = useState(!isWaiting)
+  const [seen, setSeen] = useState<Phase | undefined>(phase === 'paused' ? undefined : phase)
+  const isOver = phase !== 'begun' && phase === seen
   useEffect(() => {
-    if (isWaiting) return setIsOver(false)
-    const timer = setTimeout(() => setIsOver(true), shownMs)
+    if (phase === 'begun') return setSeen(undefined)
+    const timer = setTimeout(() => setSeen(phase), shownMs)
     return () => clearTimeout(timer)
-  }, [isWaiting])
+  }, [phase])
   return (
     <div
       className={styles.place}
@@ -45,14 +58,12 @@ function Sign({ tabId, isWaiting }: { readonly tabId: string; readonly isWaiting
     >
       <div
         className={styles.sign}
-        data-waiting={isWaiting || undefined}
+        data-phase={phase}
         data-over={isOver || undefined}
         data-testid="page-translation-sign"
       >
         <Languages aria-hidden size={16} />
-        <span role="status">
-          {isWaiting ? pair('正在翻译…', 'Translating…') : pair('已翻译', 'Translated')}
-        </span>
+        <span role="status">{words[phase]()}</span>
         <button
           type="button"
           data-testid="page-translation-original"

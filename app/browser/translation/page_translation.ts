@@ -4,6 +4,7 @@ import {
   type ReaderLanguage,
   type TextsToTranslate,
   type TranslationNews,
+  type TranslationProgress,
   type TranslationReports,
   type TranslationStart,
   type Translations,
@@ -17,8 +18,7 @@ import type { VexlanWebViewController } from '../../webview/page_view.ts'
 export type TranslationFailure = Extract<TranslationNews, { tag: 'failed' }>['code']
 
 interface TranslationListener {
-  /** Whether a text in sight is still being translated. */
-  awaited(isAwaited: boolean): void
+  progressed(progress: TranslationProgress): void
   /** More of the page is in other words. */
   changed(): void
   /** What is there stays; nothing more comes before the next `begin`. */
@@ -38,6 +38,7 @@ export class PageTranslation {
   #hasTexts = false
   #hasFailed = false
   #hasEnded = false
+  #waiting: PromiseWithResolvers<boolean> | undefined
 
   constructor(page: VexlanWebViewController, listener: TranslationListener) {
     this.#page = page
@@ -53,7 +54,10 @@ export class PageTranslation {
     }
     this.#stopListening = [
       on('textsToTranslate', (wish) => void this.#translate(wish)),
-      on('translationAwaited', (isAwaited) => listener.awaited(isAwaited)),
+      on('translationProgress', (progress) => {
+        if (progress === 'whole') this.#endWaiting(true)
+        listener.progressed(progress)
+      }),
       on('translationLettersSpent', () => listener.lettersSpent()),
     ]
   }
@@ -65,6 +69,19 @@ export class PageTranslation {
     return this.#page.callEngine(pageTranslationCommands.begin, { language }, 'empty')
   }
 
+  /** Resolves once all that the page shows is in other words; to `false` when it goes back to its own, or goes. */
+  async untilWhole(): Promise<boolean> {
+    this.#waiting ??= Promise.withResolvers()
+    const { promise } = this.#waiting
+    if (await this.#page.askPage('isTranslationWhole')) this.#endWaiting(true)
+    return promise
+  }
+
+  #endWaiting(isWhole: boolean): void {
+    this.#waiting?.resolve(isWhole)
+    this.#waiting = undefined
+  }
+
   async showOriginal(): Promise<void> {
     this.end()
     await this.#page.askPage('showOriginal')
@@ -73,6 +90,7 @@ export class PageTranslation {
   /** The document has gone, or shows its original. */
   end(): void {
     this.#hasEnded = true
+    this.#endWaiting(false)
     for (const stop of [...this.#stopListening, ...this.#requests.values()]) stop()
     this.#requests.clear()
   }

@@ -1,5 +1,6 @@
 import { atom } from 'jotai'
 import { CircleAlert, Languages } from 'lucide-react'
+import type { TranslationProgress } from '../../../protocol/page_translation.ts'
 import { agentSettingsProvider, loadAiSettings } from '../../ai/providers/configuration/ai_settings.ts'
 import { openAiSettings } from '../../ai/providers/settings/AiSettingsPage.tsx'
 import { ensureAiEnabled } from '../../ai/switch/ai_switch.ts'
@@ -7,6 +8,7 @@ import { presentActionError } from '../../design/overlays/action_errors.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
 import { type AppLocale, currentTranslations, languageOfReader, pair } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
+import { browserPageFindService } from '../find/page_find_service.ts'
 import { readAnew } from '../reader/reader/tab_readers.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { activeTabIdProvider } from '../workspace/workspace.ts'
@@ -14,8 +16,8 @@ import { PageTranslation, type TranslationFailure } from './page_translation.ts'
 
 interface TranslatedTab {
   readonly translation: PageTranslation
-  /** `waiting` until what was in sight at the press has come; `paused` until somebody wants the rest. */
-  readonly phase: 'waiting' | 'come' | 'paused'
+  /** How far it has come since the press; `paused` until somebody wants the rest. */
+  readonly phase: TranslationProgress | 'paused'
 }
 
 const translatedTabs = atom<ReadonlyMap<string, TranslatedTab>>(new Map())
@@ -23,6 +25,11 @@ const translatedTabs = atom<ReadonlyMap<string, TranslatedTab>>(new Map())
 /** How far the translation of the tab in front is. */
 export const translationPhaseProvider = atom(
   (get) => get(translatedTabs).get(get(activeTabIdProvider) ?? '')?.phase,
+)
+
+/** The one of the tab in front. */
+export const translationInFrontProvider = atom(
+  (get) => get(translatedTabs).get(get(activeTabIdProvider) ?? '')?.translation,
 )
 
 /** Of a tab whose translation has stopped, with the way on. */
@@ -56,7 +63,7 @@ export async function translatePage(tab: BrowserTabRuntime): Promise<void> {
     if (store.get(agentSettingsProvider)?.models.length === 0) return tellOfMissingModel(tab.id)
     const known = store.get(translatedTabs).get(tab.id)?.translation
     const translation = known ?? listenTo(tab, page)
-    update(tab.id, 'waiting', translation)
+    update(tab.id, 'begun', translation)
     const start = await translation.begin(languageOfReader())
     if (start === 'begun') void readAnew(tab.id)
     if (start === 'begun' || store.get(translatedTabs).get(tab.id)?.translation !== translation) return
@@ -77,7 +84,10 @@ function tellOfMissingModel(tabId: string): void {
 
 /** Somebody wants nothing more to be asked of a model. */
 export function pauseTranslations(): void {
-  for (const { translation } of store.get(translatedTabs).values()) translation.pause()
+  for (const [tabId, { translation, phase }] of store.get(translatedTabs)) {
+    translation.pause()
+    if (phase !== 'whole') update(tabId, 'paused', translation)
+  }
 }
 
 const reasons = {
@@ -103,6 +113,7 @@ export function forgetTranslation(tabId: string): void {
 
 function listenTo(tab: BrowserTabRuntime, page: NonNullable<BrowserTabRuntime['page']>): PageTranslation {
   const goOn = () => void translatePage(tab)
+  const isInFront = () => store.get(activeTabIdProvider) === tab.id
   const notify = (...notice: Parameters<typeof showBrowserToast>) => {
     endNotice(tab.id)
     notices.set(tab.id, showBrowserToast(...notice))
@@ -111,15 +122,21 @@ function listenTo(tab: BrowserTabRuntime, page: NonNullable<BrowserTabRuntime['p
     if (store.get(translatedTabs).has(tab.id)) update(tab.id, 'paused', translation)
   }
   const translation: PageTranslation = new PageTranslation(page, {
-    awaited(isAwaited) {
-      if (!isAwaited && store.get(translatedTabs).get(tab.id)?.phase === 'waiting')
-        update(tab.id, 'come', translation)
+    progressed(progress) {
+      const phase = store.get(translatedTabs).get(tab.id)?.phase
+      // What the page adds later, or shows to who scrolls, is no news.
+      if (phase !== 'begun' && (phase !== 'inSight' || progress !== 'whole')) return
+      update(tab.id, progress, translation)
+      // Words that somebody looks for may be there only now.
+      if (progress === 'whole' && isInFront()) void browserPageFindService.searchAgain()
     },
     changed: () => void readAnew(tab.id),
     failed(code, hasTexts) {
       // Nobody would know what to go back from.
       if (!hasTexts) void showOriginalPage(tab.id)
       else pause()
+      // The sign says it when they come back to what they can read already.
+      if (hasTexts && !isInFront()) return
       notify(CircleAlert, failureText(code), {
         iconColour: 'var(--danger)',
         testId: 'page-translation-failure',
@@ -128,6 +145,7 @@ function listenTo(tab: BrowserTabRuntime, page: NonNullable<BrowserTabRuntime['p
     },
     lettersSpent() {
       pause()
+      if (!isInFront()) return
       notify(
         Languages,
         pair('页面很长，后面的内容尚未翻译', 'This page is very long. The rest is not translated yet'),

@@ -4,17 +4,19 @@ import { aiAgentAvailable } from '../../ai/switch/ai_switch.ts'
 import { currentTranslations, pair } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { pageMenu } from '../chrome/menus/page_menu.ts'
-import { presentationProvider } from '../reader/presentation/presentation.ts'
+import { coveringPresentations, presentationProvider } from '../reader/presentation/presentation.ts'
 import { sceneOverlays } from '../scene/scene_overlays.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { addTabPageService } from '../tabs/page_services.ts'
 import { activeTabIdProvider } from '../workspace/workspace.ts'
+import { printTranslated } from './print_translated.ts'
 import { TranslationSign } from './TranslationSign.tsx'
 import {
   forgetTranslation,
   pauseTranslations,
   showOriginalPage,
   translatePage,
+  translationInFrontProvider,
   translationPhaseProvider,
 } from './translated_tabs.ts'
 
@@ -48,6 +50,12 @@ pageMenu.add('browser-page-translate-action', (get) => {
 
 store.sub(aiAgentAvailable, () => {
   if (!store.get(aiAgentAvailable)) pauseTranslations()
+})
+
+coveringPresentations.add('translation', (get, { tab }, shown) => {
+  const { print } = shown
+  const translation = get(translationInFrontProvider)
+  return print && translation && { ...shown, print: () => void printTranslated(tab.id, translation, print) }
 })
 
 sceneOverlays.add('pageTranslation', TranslationSign)

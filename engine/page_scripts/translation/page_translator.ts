@@ -1,5 +1,10 @@
 import { longest } from '../../../protocol/page_lengths.ts'
-import type { ReaderLanguage, TranslationStart, Translations } from '../../../protocol/page_translation.ts'
+import type {
+  ReaderLanguage,
+  TranslationProgress,
+  TranslationStart,
+  Translations,
+} from '../../../protocol/page_translation.ts'
 import { isIn } from './language.ts'
 import { Memory } from './memory.ts'
 import { patternOf } from './numbers.ts'
@@ -33,13 +38,16 @@ interface Batch {
 
 interface Wanted {
   readonly paragraph: Paragraph
-  readonly isInSight: boolean
+  readonly distance: Distance
   readonly top: number
 }
 
+const distances = { inSight: 0, near: 1, far: 2 } as const
+type Distance = (typeof distances)[keyof typeof distances]
+
 interface TranslatorLink {
   ask(batch: number, title: string, texts: readonly string[]): void
-  tellAwaited(isAwaited: boolean): void
+  tellProgress(progress: TranslationProgress): void
   tellSpent(): void
 }
 
@@ -48,8 +56,12 @@ const firstBatchLetters = 500
 const batchLetters = 2000
 const batchTexts = 40
 const mostBatches = 3
+/** One is left for what somebody scrolls to meanwhile. */
+const mostFarBatches = 2
+/** Of what nobody has come near to yet, so much is read at once. */
+const mostFarBlocks = 200
 const calmMs = 120
-/** Of the screen: what is asked for beyond its edges. */
+/** Of the screen: what is asked for beyond its edges before the rest. */
 const above = 0.5
 const below = 1
 /** Without a pause of ours between them. */
@@ -64,7 +76,7 @@ const longestFlightMs = 600
 const writtenMs = 800
 const lookMs = 200
 
-/** Puts a document's text into another language, where it stands, as it comes near. */
+/** Puts a document's text into another language, where it stands: what is in sight, what is near, and then the rest. */
 export class PageTranslator {
   readonly #link: TranslatorLink
   readonly #marks = new WaitingMarks()
@@ -76,10 +88,9 @@ export class PageTranslator {
   #isForeign = true
   #spentLetters = 0
 
-  /** Those that have been near. */
   #blocks = new WeakMap<Block, readonly Paragraph[]>()
-  /** Somebody reads them elsewhere. */
-  #wanted: WeakSet<Block> | undefined
+  /** With words in them that are not read yet. */
+  readonly #unread = new Set<Element>()
   /** Read, and still in their original. */
   readonly #open = new Set<Paragraph>()
   /** What the page has written in the place of other words. */
@@ -95,8 +106,10 @@ export class PageTranslator {
   readonly #askedPatterns = new Set<string>()
   /** In sight, and asked for. */
   readonly #awaited = new Set<Paragraph>()
+  /** As of the last look. */
+  #isWhole = false
   /** As last told; nothing before the first look after a press. */
-  #isAwaited: boolean | undefined
+  #progress: TranslationProgress | undefined
   #timer: ReturnType<typeof setTimeout> | undefined
   #looksAtMs = 0
   #passes = 0
@@ -125,7 +138,8 @@ export class PageTranslator {
     }
     this.#spentLetters = 0
     this.#isPaused = false
-    this.#isAwaited = undefined
+    this.#isWhole = false
+    this.#progress = undefined
     if (this.#isOn) {
       this.#lookSoon()
       return 'begun'
@@ -168,7 +182,7 @@ export class PageTranslator {
     this.#awaited.clear()
     this.#open.clear()
     this.#blocks = new WeakMap()
-    this.#wanted = undefined
+    this.#unread.clear()
     showOriginals()
   }
 
@@ -194,32 +208,37 @@ export class PageTranslator {
       this.#lookSoon()
     }
     for (const paragraph of this.#awaited) if (!this.#isAskedFor(paragraph.source)) this.#endWait(paragraph)
-    this.#tellAwaited()
+    this.#tellProgress()
   }
 
-  /** All that is in this text of the page is translated, however far it is. */
+  /** Whether nothing is left to be translated, also of what the page shows only now. */
+  lookAgain(): boolean {
+    if (this.#isOn) this.#look()
+    return this.#isWhole
+  }
+
+  /** All that is in this text of the page comes before the rest of it, also what is not seen there. */
   want(text: string): void {
     if (!this.#isOn) return
     // It is about to begin, or rests.
     if (this.#roots.length === 0) return void setTimeout(() => this.want(text), calmMs)
     const letters = lettersOf(text)
     const unread = new Set<Block>()
-    this.#wanted ??= new WeakSet()
     for (const node of this.#roots.flatMap((root) => findWords(root).texts)) {
       if (isOurs(node) || !letters.includes(lettersOf(node.data))) continue
       const block = blockAround(node)
-      if (!block) continue
-      this.#wanted.add(block)
-      if (!this.#blocks.has(block)) unread.add(block)
+      if (block && !this.#blocks.has(block)) unread.add(block)
     }
     this.#read(unread)
     this.#lookSoon()
   }
 
-  /** Whatever has words in it is read when it comes near. */
   #follow(root: Node): Text[] {
     const found = findWords(root)
-    for (const element of found.elements) this.#sight.observe(element)
+    for (const element of found.elements) {
+      this.#sight.observe(element)
+      this.#unread.add(element)
+    }
     if (root instanceof Document || root instanceof ShadowRoot) {
       this.#changes.observe(root, { subtree: true, childList: true, characterData: true })
       this.#roots.push(root)
@@ -237,13 +256,29 @@ export class PageTranslator {
         if (isEmpty && getComputedStyle(target).display === 'contents') blocks.add(blockOf(target))
         continue
       }
-      this.#sight.unobserve(target)
-      blocks.add(blockOf(target))
-      if (target.shadowRoot) blocks.add(target.shadowRoot)
+      for (const block of this.#comeTo(target)) blocks.add(block)
     }
     this.#read(blocks)
     // Whoever pressed hears of it also when there is nothing to wait for.
-    if (this.#isAwaited === undefined) this.#lookSoon()
+    if (this.#progress === undefined) this.#lookSoon()
+  }
+
+  #comeTo(element: Element): Block[] {
+    this.#sight.unobserve(element)
+    this.#unread.delete(element)
+    return element.shadowRoot ? [blockOf(element), element.shadowRoot] : [blockOf(element)]
+  }
+
+  /** Reads some of what nobody has come near to. Answers whether there was any; what is hidden waits until it is shown. */
+  #readOn(): boolean {
+    const blocks = new Set<Block>()
+    for (const element of this.#unread) {
+      if (blocks.size >= mostFarBlocks) break
+      if (!element.checkVisibility()) continue
+      for (const block of this.#comeTo(element)) if (!this.#blocks.has(block)) blocks.add(block)
+    }
+    this.#read(blocks)
+    return blocks.size > 0
   }
 
   #read(blocks: Iterable<Block>): void {
@@ -342,8 +377,14 @@ export class PageTranslator {
     }, calmMs)
   }
 
-  /** Asks for what is in sight, then for what is near. */
+  /** Asks for what is in sight, then for what is near, and for the rest once nobody waits. */
   #look(): void {
+    // What somebody has typed isn't known while the page rests.
+    if (this.#roots.length === 0) {
+      this.#lookSoon()
+      return
+    }
+    for (const element of this.#unread) if (!element.isConnected) this.#unread.delete(element)
     const wanted: Wanted[] = []
     const typed = new TypedText(this.#roots)
     for (const paragraph of this.#open) {
@@ -352,28 +393,34 @@ export class PageTranslator {
       if (!first?.node.isConnected || !this.#needsTranslation(paragraph)) this.#open.delete(paragraph)
       // It may still be being written, and each word more would ask for all of it anew.
       else if (performance.now() - changedMs < writtenMs) this.#lookSoon()
-      else if (!typed.isIn(paragraph.source)) {
-        const place = placeOf(paragraph, this.#wanted)
-        if (place) wanted.push({ paragraph, ...place })
-      }
+      else if (!typed.isIn(paragraph.source)) wanted.push({ paragraph, ...placeOf(paragraph) })
     }
-    wanted.sort((a, b) => Number(b.isInSight) - Number(a.isInSight) || a.top - b.top)
-    for (const { paragraph, isInSight } of wanted)
-      if (isInSight && this.#isAskedFor(paragraph.source)) this.#await(paragraph)
+    wanted.sort((a, b) => a.distance - b.distance || a.top - b.top)
+    for (const { paragraph, distance } of wanted)
+      if (distance === distances.inSight && this.#isAskedFor(paragraph.source)) this.#await(paragraph)
     const rest = wanted.filter(({ paragraph }) => !this.#isAskedFor(paragraph.source))
     const title = typed.isIn(document.title) ? '' : document.title.slice(0, 200)
-    while (rest.length > 0 && this.#batches.size < mostBatches && !this.#isPaused) this.#ask(rest, title)
-    this.#tellAwaited()
+    for (let [next] = rest; next && !this.#isPaused; [next] = rest) {
+      const isFar = next.distance === distances.far
+      if (this.#batches.size >= (isFar ? mostFarBatches : mostBatches) || (isFar && this.#awaited.size > 0))
+        break
+      this.#ask(rest, title)
+    }
+    const isAllAsked = rest.length === 0 && !this.#isPaused
+    const hasMore = isAllAsked && this.#readOn()
+    if (hasMore) this.#lookSoon()
+    this.#isWhole = isAllAsked && !hasMore && this.#batches.size === 0
+    this.#tellProgress()
   }
 
   /** Takes from the beginning what fits into one request. */
   #ask(rest: Wanted[], title: string): void {
     const mostLetters = this.#spentLetters === 0 ? firstBatchLetters : batchLetters
-    const isInSight = rest[0]?.isInSight
+    const distance = rest[0]?.distance
     const sources = new Set<string>()
     let letters = 0
     for (let [next] = rest; next && sources.size < batchTexts; [next] = rest) {
-      if (next.isInSight !== isInSight) break
+      if (next.distance !== distance) break
       const { source } = next.paragraph
       if (!this.#isAskedFor(source)) {
         if (sources.size > 0 && letters + source.length > mostLetters) break
@@ -387,7 +434,7 @@ export class PageTranslator {
         this.#asked.add(source)
         this.#askedPatterns.add(patternOf(source))
       }
-      if (isInSight) this.#await(next.paragraph)
+      if (distance === distances.inSight) this.#await(next.paragraph)
       rest.shift()
     }
     if (sources.size === 0) return
@@ -417,11 +464,11 @@ export class PageTranslator {
     if (this.#awaited.delete(paragraph)) this.#marks.remove(paragraph)
   }
 
-  #tellAwaited(): void {
-    const isAwaited = this.#awaited.size > 0
-    if (isAwaited === this.#isAwaited) return
-    this.#isAwaited = isAwaited
-    this.#link.tellAwaited(isAwaited)
+  #tellProgress(): void {
+    const progress = this.#awaited.size > 0 ? 'begun' : this.#isWhole ? 'whole' : 'inSight'
+    if (progress === this.#progress) return
+    this.#progress = progress
+    this.#link.tellProgress(progress)
   }
 
   #needsTranslation({ source, pieces, isPart }: Paragraph): boolean {
@@ -449,22 +496,18 @@ export class PageTranslator {
   }
 }
 
-/** Nothing for what is far and not wanted all the same. */
-function placeOf(
-  { pieces }: Paragraph,
-  wanted: WeakSet<Block> | undefined,
-): Omit<Wanted, 'paragraph'> | undefined {
+function placeOf({ pieces }: Paragraph): Omit<Wanted, 'paragraph'> {
   const [first, last] = [pieces[0]?.node, pieces.at(-1)?.node]
-  if (!first || !last) return undefined
+  if (!first || !last) return { distance: distances.far, top: 0 }
   const range = new Range()
   range.setStartBefore(first)
   range.setEndAfter(last)
   // An option has no place until its list is open.
   const place = first.parentElement?.closest('select') ?? range
   const { top, bottom, left, right } = place.getBoundingClientRect()
-  const isFar = bottom < -above * innerHeight || top > (1 + below) * innerHeight
-  if (isFar && !wanted?.has(blockAround(first) as Block)) return undefined
+  if (bottom < -above * innerHeight || top > (1 + below) * innerHeight)
+    return { distance: distances.far, top }
   const isSeen = first.parentElement?.checkVisibility({ opacityProperty: true, visibilityProperty: true })
   const isInSight = !!isSeen && bottom > 0 && top < innerHeight && right > 0 && left < innerWidth
-  return { isInSight, top }
+  return { distance: isInSight ? distances.inSight : distances.near, top }
 }

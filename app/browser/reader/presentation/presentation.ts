@@ -81,9 +81,9 @@ export const tabPresentations = new FeatureDoor<
 
 /** Who shows the same document over it, in another way, is asked in its place for as long as that lasts. */
 export const coveringPresentations = new FeatureDoor<
-  'reader',
+  'reader' | 'translation',
   (get: Getter, state: BrowserTabState, covered: TabPresentation) => TabPresentation | undefined
->(['reader'])
+>(['reader', 'translation'])
 
 /** What the tab in front shows, and what can be done with it. */
 export const presentationProvider = atom((get): TabPresentation => {

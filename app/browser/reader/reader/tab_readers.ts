@@ -23,8 +23,8 @@ export const openingReadersProvider = atom((get) => get(opening))
 
 /** How each reader gets the text that its page shows by now. */
 const rereadings = new WeakMap<ReaderSession, () => Promise<void>>()
-/** Those under way, and whether the page has changed once more since. */
-const rereading = new Map<() => Promise<void>, 'once' | 'again'>()
+/** Those under way. */
+const rereading = new Map<() => Promise<void>, { isStale: boolean; ended: Promise<void> }>()
 
 /** Tabs whose pages have changed while no reader was there yet to take it. */
 const changedBefore = new Set<string>()
@@ -103,18 +103,28 @@ async function open(tab: BrowserTabRuntime, extract: ExtractText, isCurrent: () 
   }
 }
 
-/** The tab's page says the same in other words. */
+/** The tab's page says the same in other words. Resolves when its reader does too. */
 export async function readAnew(tabId: string): Promise<void> {
   const session = store.get(sessions).get(tabId)
   const read = session && rereadings.get(session)
   if (!read) return void changedBefore.add(tabId)
-  if (rereading.has(read)) return void rereading.set(read, 'again')
-  do {
-    rereading.set(read, 'once')
-    // A page that has gone leaves its reader as it is.
-    await read().catch(() => {})
-  } while (rereading.get(read) === 'again')
-  rereading.delete(read)
+  const known = rereading.get(read)
+  if (known) {
+    known.isStale = true
+    return known.ended
+  }
+  const work = { isStale: true, ended: Promise.resolve() }
+  rereading.set(read, work)
+  const readUntilFresh = async () => {
+    while (work.isStale) {
+      work.isStale = false
+      // A page that has gone leaves its reader as it is.
+      await read().catch(() => {})
+    }
+    rereading.delete(read)
+  }
+  work.ended = readUntilFresh()
+  return work.ended
 }
 
 /** The next page has a name only once it is there, which is later than the end of the one before it. */
