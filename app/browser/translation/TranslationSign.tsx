@@ -3,6 +3,7 @@ import { Languages } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { isActive } from '../../ai/adaptation/workbench/adaptation_entry.ts'
 import { currentAdaptationProvider } from '../../ai/adaptation/workbench/workbench.ts'
+import { browserToastProvider } from '../../design/overlays/toasts.ts'
 import { pair, useTexts } from '../../l10n/l10n.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { pageAreaProvider } from '../chrome/page_area.ts'
@@ -39,10 +40,13 @@ const words = {
 function Sign({ tabId, phase }: { readonly tabId: string; readonly phase: Phase }) {
   const { left, top, width, height } = useAtomValue(pageAreaProvider)
   const adaptation = useAtomValue(currentAdaptationProvider)
-  const hasPill = !useAtomValue(desktopLayoutProvider) && adaptation !== undefined && isActive(adaptation)
+  const isNarrow = !useAtomValue(desktopLayoutProvider)
+  const hasPill = isNarrow && adaptation !== undefined && isActive(adaptation)
+  // There, messages lie where the sign is.
+  const isCovered = useAtomValue(browserToastProvider).length > 0 && isNarrow
   const original = useTexts().notebookDetail.viewOriginal
   const [seen, setSeen] = useState<Phase | undefined>(phase === 'paused' ? undefined : phase)
-  const isOver = phase !== 'begun' && phase === seen
+  const isOver = isCovered || (phase !== 'begun' && phase === seen)
   useEffect(() => {
     if (phase === 'begun') return setSeen(undefined)
     const timer = setTimeout(() => setSeen(phase), shownMs)
