@@ -475,6 +475,48 @@ test('an older copy that a page has kept itself does not take the place of what 
   await eventually(() => texts(empty), all.with(-1, `${all.at(-1)}!`))
 })
 
+test('an older copy that a page fetches only after a restart makes way for what was written', async (t) => {
+  let copy = ''
+  const site = await startTestSite(t, {
+    '/': (_, response) => {
+      response.setHeader('content-type', 'text/html')
+      response.end(`<input><textarea></textarea><div contenteditable></div><script>
+        const copy = '${copy}'
+        for (const field of document.querySelectorAll('input, textarea, div')) {
+          const kind = 'value' in field ? 'value' : 'textContent'
+          const waiting = copy && setInterval(() => {
+            if (field[kind] === '') return
+            clearInterval(waiting)
+            field[kind] = copy
+            document.title += '.'
+          }, 100)
+        }</script>`)
+    },
+  })
+  const profile = newProfile()
+  const window = await TimedWindow.open(t, folder, { profile })
+  const tab = await window.openTab(site.url('/'))
+  const page = await window.page(site.url('/'))
+  await window.focusPage()
+  const written = 'Dear Ben, the story is here: http://story.test/'
+  for (const field of ['input', 'textarea', 'div']) await page.type(field, `${written}${field}`)
+  await window.untilStored(tab, `${written}div`)
+  await window.killAll()
+
+  copy = 'Dear Ben, the story'
+  const again = await TimedWindow.open(t, folder, { profile })
+  await again.untilLoaded(tab)
+  await again.focusPage()
+  const session = await (await again.page(site.url('/'))).createCDPSession()
+  // To the page, Puppeteer's own way to look at it is a press of the person.
+  const look = `[document.title, ...[...document.querySelectorAll('input, textarea, div')].map(
+    (field) => field.value ?? field.textContent)]`
+  await eventually(async () => {
+    const { result } = await session.send('Runtime.evaluate', { expression: look, returnByValue: true })
+    return result.value
+  }, ['...', `${written}input`, `${written}textarea`, `${written}div`])
+})
+
 test('what a page has taken is not in its next note or message after a restart', async (t) => {
   const site = await startTestSite(t, {
     '/': `<textarea id="open"></textarea><button id="new">New note</button><p></p><div contenteditable></div><script>

@@ -1,10 +1,14 @@
 import type { FormField } from '../../../protocol/page_reports.ts'
 import { contentOf, originals } from './changed_fields.ts'
+import { isOlderCopy } from './older_copy.ts'
 
-/** What editors have got back. Some show it only a moment later. */
+/** What editors and text fields have got back. Some editors show it only a moment later. */
 const givenToEditors = new Map<HTMLElement, { readonly kept: FormField; readonly atMs: number }>()
 const givenTwice = new WeakSet<FormField>()
 const editorSettlesMs = 1000
+/** To compare long texts in each frame would cost too much. */
+const lookEveryMs = 250
+let lookedAtMs = 0
 
 export function noteGiven(editor: HTMLElement, kept: FormField): void {
   givenToEditors.set(editor, { kept, atMs: performance.now() })
@@ -17,7 +21,13 @@ export function mayEmptyEditors(): boolean {
 
 export function stillComing(editor: HTMLElement): FormField | undefined {
   const given = givenToEditors.get(editor)
-  return given && mayEmptyEditors() && contentOf(editor) === originals.get(editor) ? given.kept : undefined
+  return given && mayEmptyEditors() && isTakenBack(editor, given.kept) ? given.kept : undefined
+}
+
+/** Other fields are emptied by pages on purpose. */
+function isTakenBack(field: HTMLElement, kept: FormField): boolean {
+  const isEmptied = kept.kind === 'editable' && contentOf(field) === originals.get(field)
+  return isEmptied || isOlderCopy(field, kept)
 }
 
 /**
@@ -25,7 +35,10 @@ export function stillComing(editor: HTMLElement): FormField | undefined {
  * only, as some take nothing from others.
  */
 export function takeBackLost(): readonly FormField[] {
-  const latestMs = performance.now() - editorSettlesMs
+  const nowMs = performance.now()
+  if (nowMs < lookedAtMs + lookEveryMs) return []
+  lookedAtMs = nowMs
+  const latestMs = nowMs - editorSettlesMs
   return [...givenToEditors].flatMap(([field, { kept, atMs }]) => {
     const isLost = atMs < latestMs && (stillComing(field) || (!field.isConnected && mayEmptyEditors()))
     if (!isLost || givenTwice.has(kept)) return []

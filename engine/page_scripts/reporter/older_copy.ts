@@ -8,13 +8,14 @@ import { holdsOwnPictures } from './form_fields.ts'
  */
 export function isOlderCopy(field: HTMLElement, { value, before = '' }: FormField): boolean {
   const content = contentOf(field)
-  return isWithin(content, value) && !isWithin(content, before) && !holdsOwnPictures(field)
+  const isLess = isWithin(content, value) && !isWithin(value, content)
+  return isLess && !isWithin(content, before) && !holdsOwnPictures(field)
 }
 
 /** Shorter pieces are found in any text. */
 const pieceLength = 8
 
-/** Whether all of it stands in the longer text, in its order, with more between or behind its pieces. */
+/** Whether all of it stands in the longer text, in its order, with more between or beside its pieces. */
 function isWithin(text: string, longer: string): boolean {
   const [letters, all] = [text, longer].map((each) => each.replace(/\s/g, '')) as [string, string]
   let end = 0

@@ -98,7 +98,7 @@ export function restoreFormText(
     originals.set(field, kind === 'editable' ? (kept.before ?? before) : before)
     if (isCovered) setByPage.add(field)
     if (fillField(field, kept)) {
-      if (kind === 'editable') noteGiven(field, kept)
+      if (kind === 'editable' || kind === 'text') noteGiven(field, kept)
       noteTold(field)
       return false
     }
