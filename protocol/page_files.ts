@@ -6,6 +6,8 @@ export const OfferedFile = record('OfferedFile', {
   request: DownloadStartRequest,
   /** Its server waits for the answer. What the page has made itself is lost when the page moves on meanwhile. */
   canWait: bool,
+  /** It waits with a frame inside the page, and is lost with that. */
+  isFramed: bool,
   /** A person has touched the page, or has asked for the file by its address. */
   isWanted: bool,
   /** Another number whenever the person has done something with the view. */

@@ -55,9 +55,8 @@ test('a file arrives under the name shown, with one request, wherever its page h
       response.writeHead(200, { 'content-type': 'text/html', 'set-cookie': 'login=1' })
       response.end(`<title>Files</title><a id="once" href="/once">x</a><a id="new" href="/new" target="_blank">x</a>
         <form method="post" action="/form"><button id="form">x</button></form>
-        <button id="both" onclick="for (const name of ['first', 'second']) {
-          const link = document.createElement('a'); link.download = name + '.bin'
-          link.href = '/' + name; link.click() }">x</button>
+        <a id="first" href="/first" download="first.bin">x</a>
+        <a id="second" href="/second" download="second.bin">x</a>
         <button id="blob" onclick="const link = document.createElement('a'); link.download = 'made.txt'
           link.href = window.URL.createObjectURL(new Blob(['made here'])); link.click()">x</button>`)
     },
@@ -112,11 +111,11 @@ test('a file arrives under the name shown, with one request, wherever its page h
   }
   assert.deepEqual(requests, ['GET once.txt', 'POST form.txt', 'GET new.txt'])
   await drawn(page)
-  await page.click('#both')
   for (const name of ['first', 'second']) {
+    await page.click(`#${name}`)
     await window.waitForSelector(`::-p-text(${name}.bin)`)
     if (name === 'second') {
-      // That the others are here is told while this one is asked about.
+      // That the other is here is told while this one is asked about.
       await window.waitForSelector(
         '[role="status"] ::-p-text(first.bin), [role="status"] ::-p-text(files have)',
       )
@@ -128,6 +127,8 @@ test('a file arrives under the name shown, with one request, wherever its page h
     }
     await accept(window)
     assert.equal(await untilFile(browser, `${name}.bin`), name)
+    // What is told of a file waits for all questions that are there by then.
+    if (name === 'first') await window.waitForSelector('[role="status"] ::-p-text(Download started)')
   }
   // The tab that was opened for the file has gone, and the page is in front again.
   await window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
@@ -155,6 +156,73 @@ test('the file of a link that is pressed once more arrives too, wherever its pag
   await page.waitForFunction(() => document.title === 'Next')
   await accept(window)
   assert.equal(await untilFile(browser, 'mine.txt'), 'content')
+})
+
+test('all files of one click arrive, each under its name, when the page has gone on before the first answer', async (t) => {
+  const requests: string[] = []
+  const give = ({ method, url = '' }: IncomingMessage, response: ServerResponse) => {
+    requests.push(`${method} ${url}`)
+    const name = url.split('?')[1] ?? ''
+    response.writeHead(200, url.startsWith('/given') ? attachment(name) : {}).end(`content of ${name}`)
+  }
+  const site = await startTestSite(t, {
+    '/': `<title>Files</title><script>
+      const add = (tag, properties) => {
+        const element = Object.assign(document.createElement(tag), properties)
+        document.body.append(element)
+        return element
+      }
+      const ways = {
+        frame: (name) => add('iframe', { src: '/given?' + name }),
+        form: (name) => {
+          add('iframe', { name })
+          add('form', { method: 'post', action: '/given?' + name, target: name }).submit()
+        },
+        link: (download) => add('a', { href: '/led?' + download, download }).click(),
+        blob: (download) =>
+          add('a', { href: window.URL.createObjectURL(new Blob(['content of ' + download])), download }).click(),
+        data: (download) => add('a', { href: 'data:,content of ' + download, download }).click(),
+      }
+      </script>${['frame', 'form', 'link', 'blob', 'data'].map((way) => `<button id="${way}" onclick="for (const at of [1, 2, 3]) ways.${way}('${way}' + at + '.bin')">x</button>`).join('')}`,
+    '/next': '<title>Next</title>',
+    '/given': give,
+    // The first is led on last.
+    '/led': ({ url = '' }, response) =>
+      setTimeout(
+        () => response.writeHead(302, { location: url.replace('led', 'plain') }).end(),
+        url.includes('1.') ? 200 : 0,
+      ),
+    '/plain': give,
+  })
+  const browser = await openTestBrowser(t, { size: phone, urls: [site.url('/')] })
+  const { window } = browser
+  const page = await pageOf(browser, site.url('/'))
+  const written = () =>
+    readdirSync(filesOf(browser), { recursive: true, encoding: 'utf8' }).filter((name) =>
+      /^\.vexlan.*[\\/][\da-f-]{36}$/.test(name),
+    ).length
+  const sent = { frame: 'GET /given', form: 'POST /given', link: 'GET /plain', blob: '', data: '' }
+  for (const [way, request] of Object.entries(sent)) {
+    await page.click(`#${way}`)
+    await eventually(written, 3)
+    await page.evaluate(() => location.assign('/next'))
+    await page.waitForFunction(() => document.title === 'Next')
+    const files = [1, 2, 3].map((at) => `${way}${at}.bin`)
+    for (const unasked = new Set(files); unasked.size > 0; ) {
+      const isAsked = (names: readonly string[], key: string) => {
+        const button = document.querySelector(`[data-testid="${key}"]`)
+        return names.find((name) => button?.parentElement?.parentElement?.textContent.includes(name))
+      }
+      const asked = await window.waitForFunction(isAsked, {}, [...unasked], acceptKey)
+      const name = (await asked.jsonValue()) as string
+      await accept(window)
+      assert.equal(await untilFile(browser, name), `content of ${name}`)
+      unasked.delete(name)
+    }
+    assert.deepEqual(requests.splice(0).sort(), request ? files.map((name) => `${request}?${name}`) : [])
+    await page.goBack()
+    await drawn(page)
+  }
 })
 
 /** A file of many versions, which the server holds back in the middle until a test lets the rest go. */

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { test } from 'node:test'
+import type { Page } from 'puppeteer-core'
 import type { DownloadStartRequest } from '../protocol/web_view/web_view.ts'
 import { eventually } from './eventually.ts'
 import { openPageWindow, type TestPage } from './test_pages.ts'
@@ -86,21 +87,73 @@ test('whatever a page gives arrives with the one request that it has made, also 
   assert.deepEqual(requested, ['GET paper', 'POST paper', 'plain'])
 })
 
-test('what nobody wants leaves nothing behind, and a page that was closed gives what is wanted after all', async (t) => {
-  const isGivenUp = Promise.withResolvers<void>()
+test('what comes to a frame arrives with its one request, also when the frame has gone before the answer', async (t) => {
+  const requested: string[] = []
   const site = await startTestSite(t, {
-    '/': '<a id="endless" href="/endless" download>x</a><a id="late" href="/late">x</a>',
+    '/': `<form method="post" action="/once" target="posted"><input name="a" value="1"></form><script>
+      const add = (src, name = '') => document.body.append(Object.assign(document.createElement('iframe'), { src, name }))
+      const made = () => window.URL.createObjectURL(new Blob(['made here'], { type: 'application/zip' }))
+      const gives = {
+        frame: () => add('/once'),
+        form: () => { add('about:blank', 'posted'); document.forms[0].submit() },
+        inner: () => add('/inner'),
+        blob: () => add(made()),
+        data: () => add('data:application/zip,in the address'),
+      }
+      </script>${['frame', 'form', 'inner', 'blob', 'data'].map((name) => `<button id="${name}" onclick="gives.${name}()">x</button>`).join('')}`,
+    '/inner': '<a href="/once">x</a><script>document.links[0].click()</script>',
+    '/once': ({ method }, response) => {
+      requested.push(`${method}`)
+      response.writeHead(200, { 'content-disposition': 'attachment; filename="once.zip"' }).end('once')
+    },
+  })
+  const page = await window.open()
+  await takeLater(page)
+  const ends = {
+    removed: (web: Page) => web.evaluate(() => document.querySelector('iframe')?.remove()),
+    'loaded again': async (web: Page) => {
+      await web.evaluate(() => void setTimeout(() => location.reload()))
+      await web.waitForFunction(() => !document.querySelector('iframe'))
+    },
+  }
+  for (const [button, content, requests] of [
+    ['frame', 'once', ['GET']],
+    ['form', 'once', ['POST']],
+    ['inner', 'once', ['GET']],
+    ['blob', 'made here', []],
+    ['data', 'in the address', []],
+  ] as const)
+    for (const [name, end] of Object.entries(ends)) {
+      await page.load(site.url('/'))
+      const web = await page.web(site.url('/'))
+      await page.focus()
+      await web.click(`#${button}`)
+      await page.event('onDownloadStartRequest')
+      await end(web)
+      assert.equal(readFileSync(await taken(page), 'utf8'), content, `${button} ${name}`)
+      assert.deepEqual(requested.splice(0), requests, `${button} ${name}`)
+    }
+})
+
+test('what nobody wants leaves nothing behind, and a page that was closed gives what is wanted after all', async (t) => {
+  let isGivenUp = Promise.withResolvers<void>()
+  const site = await startTestSite(t, {
+    '/': `<a id="endless" href="/endless" download>x</a><a id="late" href="/late">x</a>
+      <a id="framed" href="/endless" target="frame">x</a><iframe name="frame"></iframe>`,
     '/endless': (_, response) => {
       response.writeHead(200, { 'content-type': 'application/zip' }).write('some')
-      response.on('close', isGivenUp.resolve)
+      response.on('close', () => isGivenUp.resolve())
     },
     '/late': (_, response) => response.writeHead(200, { 'content-disposition': 'attachment' }).end('late'),
   })
   const page = await window.open()
   await page.load(site.url('/'))
   const web = await page.web(site.url('/'))
-  await web.click('#endless')
-  await isGivenUp.promise
+  for (const link of ['#endless', '#framed']) {
+    await web.click(link)
+    await isGivenUp.promise
+    isGivenUp = Promise.withResolvers()
+  }
 
   await page.forgetEvents()
   await takeLater(page)

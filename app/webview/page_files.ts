@@ -2,6 +2,7 @@ import type { OfferedFile, SavedFile } from '../../protocol/page_files.ts'
 import { pageViewCommands, pageViewEvents } from '../../protocol/page_views.ts'
 import type { DownloadStartRequest } from '../../protocol/web_view/web_view.ts'
 import { callHost, serveHost } from '../platform/host_channels.ts'
+import { FilesOfWish } from './files_of_wish.ts'
 import type { VexlanWebViewController } from './page_view.ts'
 import type { WebViewEvents } from './web_view_events.ts'
 
@@ -55,13 +56,7 @@ interface Offer {
   readonly permission?: EnginePermission
 }
 
-/** The last wish of which the person has declined a file. */
-const declinedWishes = new WeakMap<VexlanWebViewController, number>()
-/** Of files that can't wait, the last one that was offered. */
-const lastOffers = new WeakMap<
-  VexlanWebViewController,
-  { readonly wish: number; isOver?: Promise<unknown> }
->()
+const filesOfLastWish = new WeakMap<VexlanWebViewController, FilesOfWish>()
 
 /** What the engine may save and, as far as the window knows, has not begun. */
 const allowedOffers = new Set<Offer>()
@@ -91,27 +86,27 @@ export async function offerFile(offer: Offer): Promise<boolean> {
   }
   const known = await describe(view, url)
   const described = { ...known, canWait: known.canWait && permission !== undefined }
-  if (described.canWait) return offerDescribed(offer, described)
-  // It is written before anybody is asked, so a page gets no second one for the same click until then.
-  const last = lastOffers.get(view)
-  const current: { wish: number; isOver?: Promise<unknown> } = { wish: described.wish }
-  const before = last?.wish === described.wish ? last.isOver : undefined
-  const turn = before ?? Promise.resolve()
-  const isTaken = turn.then(() => offerDescribed(offer, described))
-  // Once one was declined, none is written before its answer, and all others can be asked about together.
-  const isOver = turn.then(() => (declinedWishes.get(view) === described.wish ? undefined : isTaken))
-  current.isOver = isOver.catch(() => {})
-  lastOffers.set(view, current)
-  return isTaken
+  const last = filesOfLastWish.get(view)
+  const files = last?.wish === described.wish ? last : new FilesOfWish(described.wish)
+  filesOfLastWish.set(view, files)
+  if (!described.canWait)
+    return files.offerInTurn(described.isWanted, (hasBegun) =>
+      offerDescribed(offer, described, files, { hasBegun }),
+    )
+  // Pages remove such frames after a moment. The engine then still saves the file, but tells nobody.
+  if (described.isFramed && files.hasRoom)
+    return files.noteWritten(offerDescribed(offer, described, files, { isTakenAhead: true }))
+  return offerDescribed(offer, described, files)
 }
 
 async function offerDescribed(
   offer: Offer,
   { request, canWait, isWanted, isRepeatable, wish }: OfferedFile,
+  files: FilesOfWish,
+  { isTakenAhead = false, hasBegun = () => {} } = {},
 ): Promise<boolean> {
   const { view, events, url, permission } = offer
   const viewId = view.id
-  const isDeclined = () => declinedWishes.get(view) === wish
   let taking: Promise<SavedFile | undefined> | undefined
   const take = () => {
     taking = callHost(pageViewCommands.takeFile, { viewId, url })
@@ -122,8 +117,9 @@ async function offerDescribed(
     }
     return taking
   }
+  if (isTakenAhead) void take()
   let offered: DownloadStartRequest = request
-  if (!canWait && !isDeclined()) {
+  if (!canWait && !files.isDeclined) {
     const saved = await take()
     if (!saved) {
       permission?.deny()
@@ -156,8 +152,9 @@ async function offerDescribed(
       return saved && keep(saved)
     },
   }
+  hasBegun()
   const answer = await events.onDownloadStartRequest?.(view, offered, file)
-  if (answer?.action === 'CANCEL') declinedWishes.set(view, wish)
+  if (answer?.action === 'CANCEL') files.isDeclined = true
   const saved = await taking
   if (isTaken) return true
   if (saved) await callHost(pageViewCommands.dropFile, saved.file)

@@ -187,7 +187,7 @@ async function decideAnswer(view: LiveView, paused: Paused): Promise<NavigationR
   const url = request.url + (request.urlFragment ?? '')
   const isForMainFrame = frameId === view.targetId
   const frame = view.frames.get(frameId)
-  if (frame) frame.answer = { url, method: request.method, headers }
+  if (frame) frame.answer = { url, method: request.method, headers, isFramed: !isForMainFrame }
   const location = statusCode >= 300 && statusCode < 400 && URL.parse(headers.all.location ?? '', url)?.href
   if (location) {
     if (isPageAddress(location)) return 'ALLOW'

@@ -93,6 +93,7 @@ export class PageDownloads {
     const name = view.frames.suggestedName(url)
     return {
       canWait: waiting !== undefined,
+      isFramed: waiting?.isFramed === true,
       isWanted: view.frames.isTouched || view.loads.hasAskedFor(url),
       wish: view.frames.takeWishFor(url),
       isRepeatable: (answer?.method ?? 'GET') === 'GET',
@@ -212,10 +213,12 @@ export class PageDownloads {
 
   #begin(view: LiveView, begin: Begin): void {
     const offers = this.#offersOf(view)
-    const saving = this.#note(begin, view, offers.get(begin.url) ?? view.frames.takeAnswerFrom(begin.url))
+    const offered = offers.get(begin.url)
+    const saving = this.#note(begin, view, offered ?? view.frames.takeAnswerFrom(begin.url))
     offers.delete(begin.url)
     const waiting = [...this.#waiting].filter((each) => each.view === view)
-    const taker = waiting.find(({ url }) => url === begin.url) ?? waiting[0]
+    // Only what no server had answered yet can have been led on to another address.
+    const taker = waiting.find(({ url }) => url === begin.url) ?? (offered ? undefined : waiting[0])
     if (taker) {
       taker.begin(saving)
       return

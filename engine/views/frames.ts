@@ -37,6 +37,7 @@ export interface DocumentAnswer {
   readonly url: string
   readonly method: string
   readonly headers: ResponseHeaders
+  readonly isFramed: boolean
   /** Held for what can't be asked for once more. */
   content?: Uint8Array
 }
