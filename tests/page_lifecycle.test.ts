@@ -688,6 +688,40 @@ test('after Back, no text stands in another field than the one it was typed in',
   await eventually(() => list.$$eval('input', (guests) => guests.map(({ value }) => value)), ['', 'Ann'])
 })
 
+const order = `<form><table>${'<tr><td><input name="count"><td><input name="price"><td>0.00<td><input name="note" autocomplete="off">'.repeat(3)}</table></form><script>
+  const calculate = () => {
+    for (const { cells } of document.querySelectorAll('tr')) {
+      const [count, price] = [...cells].map((cell) => cell.firstChild.value)
+      if (count && price) cells[2].textContent = (count * price).toFixed(2)
+    }
+  }
+  document.forms[0].oninput = calculate</script>`
+
+test('after Back, the rows of an order are as they were, also where the page has calculated them before anybody asks', async (t) => {
+  const site = await startTestSite(t, {
+    '/order': order,
+    '/calculated': `${order}<script>onpageshow = calculate</script>`,
+    '/elsewhere': 'elsewhere',
+  })
+  for (const url of [site.url('/order'), site.url('/calculated')]) {
+    const tab = await shared.openTab(url)
+    const page = await shared.page(url)
+    const values = () => page.$$eval('input', (fields) => fields.map(({ value }) => value).join())
+    await shared.focusPage()
+    await page.type('tr:nth-child(2) [name=count]', '40')
+    await page.type('tr:nth-child(2) [name=price]', '68')
+    await page.type('tr:nth-child(2) [name=note]', 'soon')
+    await page.type('tr:nth-child(3) [name=note]', 'late')
+    await shared.untilStored(tab, 'late')
+    await shared.load(site.url('/elsewhere'))
+    await shared.run(() => testTabs.tabInFront().navigation.go(-1))
+    await shared.until(url)
+    await eventually(values, ',,,40,68,soon,,,late')
+    await shared.pass(1)
+    assert.equal(await values(), ',,,40,68,soon,,,late')
+  }
+})
+
 test('what was typed is there after Back in a page that then fetches itself anew, until the person does so', async (t) => {
   const site = await startTestSite(t, {
     '/draft': `<script>

@@ -205,13 +205,14 @@ test('who doesn’t want to wait for the rest prints what there is, also when no
   assert.doesNotMatch(`${other.printed}`, /Absatz|alle/)
 })
 
-test('what was read in a translated page is in sight after a restart, when the page is in its own language', async (t) => {
+test('what was read or written in a translated page is in its place after a restart, when the page is in its own language', async (t) => {
   const lines = Array.from(
     { length: 60 },
     (_, index) => `<p>Der Absatz ${index} mit einem Verweis für alle.</p>`,
   )
   const shown = `<html lang="de"><title>Seite</title>${lines.join('')}`
-  const site = await startTestSite(t, { '/middle': shown, '/end': shown })
+  const form = `<html lang="de"><title>Seite</title><ul><li>${lines[0]}<input></ul>`
+  const site = await startTestSite(t, { '/middle': shown, '/end': shown, '/form': form })
   const more = Array.from({ length: 60 }, (_, index) => ` more${index}`).join('')
   translateBy(server, (text) => inEnglish(text) + more)
   const options = { profile: newProfile() }
@@ -238,10 +239,18 @@ test('what was read in a translated page is in sight after a restart, when the p
     const place = Math.round(await page.evaluate(() => scrollY))
     await eventually(() => stored.all().some(({ state }) => String(state).includes(`"y":${place}`)), true)
   }
+  const formPage = await reader.openPage(site.url('/form'))
+  await reader.press(...translate)
+  await reads(formPage, 'p', `The paragraph 0 with a link for everybody.${more}`)
+  await formPage.type('input', 'Kiel')
+  await eventually(() => stored.all().some(({ state }) => String(state).includes('Kiel')), true)
   db.close()
   await before.close()
 
   const again = new AgentPerson(await openTestBrowser(t, options))
+  const restoredForm = await again.pageAt(site.url('/form'))
+  await eventually(() => restoredForm.$eval('input', ({ value }) => value), 'Kiel')
+  await pressKey(again.window, 'Control+PageUp')
   for (const [path, line] of Object.entries(read).reverse()) {
     const page = await again.pageAt(site.url(path))
     const isInSight = () =>

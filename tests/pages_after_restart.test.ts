@@ -235,6 +235,121 @@ test('what was written goes back into its own field, wherever that stands by the
   await eventually(values, ['', '', '', 'for Ben', '', '', 'Oslo', 'a title'])
 })
 
+/** What a row or a label says changes while somebody writes there; each is back as it was in a new copy of the page. */
+const calculated = `<style>section { display: inline-block }</style>
+  <section id="order"><table>${'<tr><td><input name="item"><td><input name="count"><td><input name="price"><td class="sum">0.00<td><input name="note">'.repeat(3)}</table></section>
+  <section id="asked"><table><tr><td><input name="width"><td><input name="height"><td class="area">0<td><button>=</button></table></section>
+  <section id="left">${'<p><label><b>9</b> left <input maxlength="9"></label>'.repeat(2)}</section>
+  <section id="wrong"><ul><li><i></i>Street <input name="street"> <input name="town"></ul></section>
+  <section id="article"><article><b>0 of 3 items</b><ul><li>Pen <input name="pens"></ul><input name="remark"></article></section>
+  <section id="drawn"></section>
+  <section id="chat"><article><b>Ada</b> <input name="message"><button>Ben</button></article></section>
+  <section id="cards"><article><b>one</b> <input name="answer"></article></section>
+  <script>
+    const at = (selector) => document.querySelector(selector)
+    for (const row of document.querySelectorAll('#order tr')) row.oninput = () => {
+      const [, count, price] = row.querySelectorAll('input')
+      row.querySelector('.sum').textContent = (count.value * price.value).toFixed(2)
+    }
+    at('#asked button').onclick = () => {
+      const [width, height] = document.querySelectorAll('#asked input')
+      at('.area').textContent = width.value * height.value
+    }
+    for (const label of document.querySelectorAll('#left label')) label.oninput = ({ target }) => {
+      label.firstChild.textContent = 9 - target.value.length
+    }
+    at('[name=street]').oninput = ({ target }) => { at('i').textContent = /\\d/.test(target.value) ? '' : 'Number missing. ' }
+    at('[name=pens]').onchange = () => { at('#article b').textContent = '1 of 3 items' }
+    at('#drawn').onchange = () => {
+      const [boxes = '', each = ''] = [...document.querySelectorAll('#drawn input')].map(({ value }) => value)
+      at('#drawn').innerHTML = \`<table><tr><td><input name="boxes" value="\${boxes}"><td><input name="each" value="\${each}"><td>\${boxes * each}</table>\`
+    }
+    at('#drawn').onchange()
+    at('#chat button').onclick = () => {
+      at('#chat b').textContent = 'Ben'
+      at('[name=message]').value = ''
+    }
+    at('[name=answer]').onkeydown = ({ key, target }) => {
+      if (key !== 'Enter') return
+      at('#cards b').textContent = 'two'
+      target.value = ''
+    }
+  </script>`
+
+test('what was written is back in its row though the page has changed what the row says, and not in another entry', async (t) => {
+  const site = await startTestSite(t, { '/': calculated })
+  const profile = newProfile()
+  const window = await TimedWindow.open(t, folder, { profile })
+  const tab = await window.openTab(site.url('/'))
+  const page = await window.page(site.url('/'))
+  await window.focusPage()
+  await drawn(page)
+  const write = async (selector: string, text: string) => {
+    await page.click(selector)
+    await page.keyboard.type(text)
+  }
+  await write('#order tr:nth-child(2) [name=count]', '40')
+  await write('#order tr:nth-child(2) [name=price]', '68')
+  await write('#order tr:nth-child(2) [name=note]', 'soon')
+  await write('#order tr:nth-child(3) [name=item]', 'hose')
+  await write('[name=width]', '3')
+  await write('[name=height]', '4')
+  await page.click('#asked button')
+  await write('#left p:nth-child(2) input', 'four')
+  await write('[name=street]', 'Quay')
+  await write('[name=town]', 'Oslo')
+  await write('[name=pens]', '5')
+  await write('[name=remark]', 'blue')
+  await write('[name=boxes]', '6')
+  await page.keyboard.press('Tab')
+  await write('[name=each]', '7')
+  await page.keyboard.press('Tab')
+  await write('[name=message]', 'for Ada')
+  await page.click('#chat button')
+  await write('[name=message]', 'for Ben')
+  await write('[name=answer]', 'un')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('deux')
+  const values = (restored: Page) =>
+    restored.$$eval('section', (parts) =>
+      Object.fromEntries(
+        parts.map((part) => [part.id, [...part.querySelectorAll('input')].map(({ value }) => value).join()]),
+      ),
+    )
+  const kept = {
+    order: ',,,,,40,68,soon,hose,,,',
+    asked: '3,4',
+    left: ',four',
+    wrong: 'Quay,Oslo',
+    article: '5,blue',
+    drawn: '6,7',
+  }
+  assert.deepEqual(await values(page), { ...kept, chat: 'for Ben', cards: 'deux' })
+  await window.untilStored(tab, 'deux')
+  await window.killAll()
+
+  const again = await TimedWindow.open(t, folder, { profile })
+  await again.untilLoaded(tab)
+  const restored = await again.page(site.url('/'))
+  await eventually(() => values(restored), { ...kept, chat: '', cards: '' })
+  // By now the page has changed its rows once more.
+  await again.focusPage()
+  await drawn(restored)
+  await restored.click('[name=item]')
+  await restored.keyboard.type('pump')
+  await again.untilStored(tab, 'pump')
+  await again.killAll()
+
+  const last = await TimedWindow.open(t, folder, { profile })
+  await last.untilLoaded(tab)
+  const restoredTwice = await last.page(site.url('/'))
+  const order = `pump${kept.order}`
+  await eventually(() => values(restoredTwice), { ...kept, order, chat: '', cards: '' })
+  await drawn(restoredTwice)
+  await restoredTwice.click('#chat button')
+  await eventually(() => values(restoredTwice), { ...kept, order, chat: 'for Ben', cards: '' })
+})
+
 /** One keeps a text of its own and hears only of what is typed or pasted; one lives in a frame; one has only paragraphs. */
 const editors = `<input autofocus><textarea name="to" style="opacity: 0; width: 10px"></textarea><div contenteditable style="white-space: pre"></div>
 <section class="codex-editor__redactor"></section><iframe></iframe><iframe src="/comment"></iframe><script>

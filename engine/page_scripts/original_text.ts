@@ -23,6 +23,10 @@ export function wantTranslated(text: string): void {
   offered()?.want(text)
 }
 
+export function originalOf(node: Text): string {
+  return offered()?.originalOf(node) ?? node.data
+}
+
 /** What the author wrote there: a page comes back in its own language. */
 export function originalTextOf(element: Element): string {
   const translation = offered()

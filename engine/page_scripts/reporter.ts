@@ -36,6 +36,7 @@ import { reportKey } from './reporter/keys.ts'
 import { dropLongSteps } from './reporter/long_steps.ts'
 import { handOverDocument } from './reporter/made_documents.ts'
 import { noteMediaWithKeyboard } from './reporter/media_controls.ts'
+import { noteLeavingPlaces } from './reporter/names_around.ts'
 import { noteOpenList } from './reporter/open_list.ts'
 import { reportPinch } from './reporter/pinch.ts'
 import { fitPlainText } from './reporter/plain_text.ts'
@@ -144,6 +145,7 @@ listenToPerson({
   pointercancel: noteActed,
   keyup: noteActed,
   click(event) {
+    noteLeavingPlaces(event)
     noteFieldsBefore(event)
     noteActed()
   },

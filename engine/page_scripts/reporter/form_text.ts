@@ -5,6 +5,7 @@ import { contentOf, emptied, formOf, originals, setByPage } from './changed_fiel
 import { editorsInParts } from './editor_parts.ts'
 import { allFields, isTextField, kindOf, readField, readLabels, richTextIn } from './form_fields.ts'
 import { stillComing } from './given_to_editors.ts'
+import { moveRowName, noteWritingIn } from './names_around.ts'
 import { KnownFields } from './same_field.ts'
 import { holdsPassword, isSecret, notePassword } from './secret_text.ts'
 
@@ -53,6 +54,7 @@ export function reportFormText(event: Event): void {
 }
 
 export function noteWritten(field: HTMLElement, isDone: boolean): void {
+  noteWritingIn(field, isDone)
   if (!originals.has(field)) originals.set(field, isDone ? undefined : contentOf(field))
   if (isDone && !isPending) tell()
   clearTimeout(timer)
@@ -89,6 +91,7 @@ function followRedrawn(): void {
     const next = isSecret(field) ? undefined : present.successorOf(field)
     if (!next || originals.has(next) || contentOf(next) !== contentOf(field)) continue
     originals.set(next, original)
+    moveRowName(field, next)
     if (setByPage.has(field)) setByPage.add(next)
   }
 }

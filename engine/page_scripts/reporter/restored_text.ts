@@ -15,6 +15,7 @@ import {
 import { tell } from './form_text.ts'
 import { noteGiven } from './given_to_editors.ts'
 import { findMisplaced, type Refilled } from './misplaced_text.ts'
+import { keepNamesAround } from './names_around.ts'
 import { isOlderCopy } from './older_copy.ts'
 import { KnownFields } from './same_field.ts'
 import { noteTold } from './told_again.ts'
@@ -47,7 +48,10 @@ export function noteRefilled(kept: readonly FormField[]): boolean {
   const misplaced = findMisplaced(filled, kept)
   for (const { field } of misplaced) resetField(field)
   refilled = filled.filter((each) => !misplaced.has(each))
-  for (const { field, original } of refilled) originals.set(field, original)
+  for (const { field, original } of refilled) {
+    originals.set(field, original)
+    keepNamesAround(field)
+  }
   for (const field of fieldsWithFiles()) originals.set(field, '')
   for (const { field, value } of refilled) {
     // Of a choice that was given up the next one tells.
@@ -74,12 +78,15 @@ export function restoreFormText(
   { isBuilt, isKnownToEngine }: { readonly isBuilt: boolean; readonly isKnownToEngine: boolean },
 ): readonly FormField[] {
   if (!(isBuilt ? fields.length > 0 : fields.some(({ isCovered }) => isCovered))) return fields
+  // All before the page changes anything because of the first.
   const present = new KnownFields(allFields())
+  const found = new Map(fields.map((kept) => [kept, present.find(kept)]))
   const missing = fields.filter((kept) => {
     const { kind = 'text', isCovered = false } = kept
     if (!isBuilt && !isCovered) return true
-    const field = present.find(kept)
-    if (!field) return true
+    const field = found.get(kept)
+    // With the one before, the page may have drawn the form anew.
+    if (!field?.isConnected) return true
     const isOurs = !isKnownToEngine || isLeftToUs(field, kept)
     if (!isOurs) return isOurs === undefined
     // Too late: what the page shows by now would no longer fit.
@@ -97,6 +104,7 @@ export function restoreFormText(
     }
     originals.set(field, kind === 'editable' ? (kept.before ?? before) : before)
     if (isCovered) setByPage.add(field)
+    keepNamesAround(field)
     if (fillField(field, kept)) {
       if (kind === 'editable' || kind === 'text') noteGiven(field, kept)
       noteTold(field)

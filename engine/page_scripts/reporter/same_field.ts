@@ -1,6 +1,7 @@
 import { cutText, longest } from '../../../protocol/page_lengths.ts'
 import type { FormField } from '../../../protocol/page_reports.ts'
 import { kindOf } from './form_fields.ts'
+import { beginningBefore, rowAround } from './names_around.ts'
 
 type Names = Pick<FormField, 'kind'> & Required<Pick<FormField, 'name' | 'id' | 'option'>>
 type Traits = Names & Required<Pick<FormField, 'looks' | 'row' | 'place' | 'isOnly'>>
@@ -8,14 +9,13 @@ type Traits = Names & Required<Pick<FormField, 'looks' | 'row' | 'place' | 'isOn
 /** Names that frameworks make up anew with each load. */
 const madeUp =
   /^(el-id-|ember|ext-|headlessui-|mat-|mui-|rc_select_|react-select-|tiny-|__BVID__|p[rv]_id_).*\d|[:«]r\w{1,2}[:»]|_r_\w+_|\d{12}|[\da-f]{8}-[\da-f]{4}-/i
-/** What a list has many of: each with fields like those of the others. */
-const rows = 'tr, li, article, [role=row], [role=listitem], [role=article]'
 
 /** By what the fields of a page are known again in a new copy of it. Pages have thousands, so each is looked at once. */
 export class KnownFields {
   readonly #present: readonly HTMLElement[]
   readonly #named: ReadonlyMap<string, readonly HTMLElement[]>
   readonly #alike = new Map<string, ReadonlyMap<string, readonly HTMLElement[]>>()
+  readonly #rows = new Map<Element, string>()
   #labels: ReadonlyMap<string, Element> | undefined
 
   constructor(present: readonly HTMLElement[]) {
@@ -25,7 +25,7 @@ export class KnownFields {
 
   traitsOf(field: HTMLElement): Traits {
     const names = namesOf(field)
-    const [looks, row] = [this.#looksOf(field), rowOf(field)]
+    const [looks, row] = [this.#looksOf(field), this.#rowOf(field)]
     const place = this.#alikeIn(names, looks, row).indexOf(field)
     return { ...names, looks, row, place, isOnly: isNamed(names) && this.#namedLike(names).length === 1 }
   }
@@ -38,7 +38,7 @@ export class KnownFields {
     // As earlier versions have kept it.
     if (looks === undefined) return [first, ...others].find((field) => field === this.#present[index])
     // What it is called may change with the page's language, or with what stands in it.
-    if (first && others.length === 0 && isOnly) return rowOf(first) === row ? first : undefined
+    if (first && others.length === 0 && isOnly) return this.#rowOf(first) === row ? first : undefined
     return this.#alikeIn(names, looks, row)[place]
   }
 
@@ -57,9 +57,18 @@ export class KnownFields {
     const key = keyOf(names)
     const alike =
       this.#alike.get(key) ??
-      Map.groupBy(this.#namedLike(names), (field) => JSON.stringify([this.#looksOf(field), rowOf(field)]))
+      Map.groupBy(this.#namedLike(names), (field) =>
+        JSON.stringify([this.#looksOf(field), this.#rowOf(field)]),
+      )
     this.#alike.set(key, alike)
     return alike.get(JSON.stringify([looks, row])) ?? []
+  }
+
+  #rowOf(field: HTMLElement): string {
+    const row = rowAround(field)
+    const name = row ? (this.#rows.get(row) ?? cutText(beginningBefore(row), longest.name)) : ''
+    if (row) this.#rows.set(row, name)
+    return name
   }
 
   /** What kind of field a person sees, and what it is called there; its surroundings where it isn't called anything. */
@@ -67,7 +76,7 @@ export class KnownFields {
     this.#labels ??= new Map([...document.querySelectorAll('label')].map((label) => [label.htmlFor, label]))
     const label = (field.id && this.#labels.get(field.id)) || field.closest('label')
     const told = ['aria-label', 'placeholder', 'data-placeholder'].map((name) => field.getAttribute(name))
-    const called = [...told, firstWords(label)].filter(Boolean).join(' ')
+    const called = [...told, label && beginningBefore(label)].filter(Boolean).join(' ')
     const { type = field.localName } = field as Partial<HTMLInputElement>
     return cutText(`${type} ${called || surroundingsOf(field)}`, longest.name)
   }
@@ -94,20 +103,4 @@ function lasting(given: string): string {
 
 function surroundingsOf({ parentElement }: Element): string {
   return parentElement ? `${parentElement.localName} ${surroundingsOf(parentElement)}` : ''
-}
-
-function rowOf(field: HTMLElement): string {
-  return firstWords(field.parentElement?.closest(rows))
-}
-
-function firstWords(element: Element | null | undefined): string {
-  if (!element) return ''
-  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
-  while (texts.nextNode()) {
-    const { data, parentElement } = texts.currentNode as Text
-    // What is written or chosen there changes.
-    const isFixed = !parentElement?.closest('textarea, select, [contenteditable], script, style')
-    if (isFixed && data.trim() !== '') return cutText(data.trim(), longest.name)
-  }
-  return ''
 }
