@@ -154,12 +154,14 @@ test('a page is printed when all of it is in the person’s language, also what 
       (each) => each.textContent,
     )
   await eventually(found, 'Not Found')
+  const place = await page.evaluate('scrollY')
   await pressKey(person.window, 'Control+p')
   await person.window.waitForSelector('[data-testid="page-translation-print"]')
   assert.deepEqual(printed, [])
   rest.resolve()
   await eventually(() => printed.length, 1)
   await eventually(found, '1/1')
+  assert.equal(await page.evaluate('scrollY'), place)
   assert.doesNotMatch(`${printed}`, /Absatz|alle/)
   assert.equal(await phase(), 'whole')
 

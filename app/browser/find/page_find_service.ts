@@ -139,9 +139,9 @@ export const browserPageFindService = {
   },
 
   /** There is more to be searched. Whoever has gone on from the first match comes to it with the next step. */
-  async searchAgain(): Promise<void> {
+  async searchAgain(start = latestStart): Promise<void> {
     const { query, activeMatchIndex } = store.get(browserPageFindProvider)
-    if (query && !activeMatchIndex) await searched()?.search(query, latestStart)
+    if (query && !activeMatchIndex) await searched()?.search(query, start)
   },
 
   async findNext(forward: boolean): Promise<void> {

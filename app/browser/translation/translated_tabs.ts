@@ -127,8 +127,8 @@ function listenTo(tab: BrowserTabRuntime, page: NonNullable<BrowserTabRuntime['p
       // What the page adds later, or shows to who scrolls, is no news.
       if (phase !== 'begun' && (phase !== 'inSight' || progress !== 'whole')) return
       update(tab.id, progress, translation)
-      // Words that somebody looks for may be there only now.
-      if (progress === 'whole' && isInFront()) void browserPageFindService.searchAgain()
+      // Words that somebody looks for may be there only now. They may be reading elsewhere meanwhile.
+      if (progress === 'whole' && isInFront()) void browserPageFindService.searchAgain('reopened')
     },
     changed: () => void readAnew(tab.id),
     failed(code, hasTexts) {

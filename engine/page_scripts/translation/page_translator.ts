@@ -410,7 +410,8 @@ export class PageTranslator {
     const hasMore = isAllAsked && this.#readOn()
     if (hasMore) this.#lookSoon()
     this.#isWhole = isAllAsked && !hasMore && this.#batches.size === 0
-    this.#tellProgress()
+    // Nobody knows yet whether something in sight is among it.
+    if (!hasMore) this.#tellProgress()
   }
 
   /** Takes from the beginning what fits into one request. */
