@@ -113,8 +113,8 @@ export function moveTabs(
 }
 
 /**
- * When the active tab goes, the next one of the same opener takes over: links opened one after another are read like
- * that. Then comes the opener, or else a neighbour.
+ * When the active tab goes, the first one that was opened from it takes over, or else the next one of the same opener:
+ * links opened one after another are read like that. Then comes the opener, or else a neighbour.
  */
 function letTabsLeave(stores: WorkspaceStores, windowId: number, leaving: readonly number[]): void {
   const { active_tab_id } = windowRow(stores, windowId)
@@ -123,6 +123,7 @@ function letTabsLeave(stores: WorkspaceStores, windowId: number, leaving: readon
   const staying = tabsOf(stores, windowId).filter(({ id }) => !leaving.includes(id))
   const behind = staying.filter(({ position }) => position > active.position)
   const next =
+    behind.find(({ opener_id }) => opener_id === active.id) ??
     behind.find(({ opener_id }) => opener_id !== null && opener_id === active.opener_id) ??
     staying.find(({ id }) => id === active.opener_id) ??
     behind[0] ??

@@ -181,6 +181,19 @@ test('new tabs go to the end, to the place asked for, or behind those of their o
   assert.deepEqual((await layout()).tabs, [`${e} [${a}] ${c} ${d} ${b} ${f}`])
 })
 
+test('whoever closes a search goes on with what was opened from it', async () => {
+  const { closeTab, focusTab, layout, newTab, newWindow } = await testWorkspace()
+  const window = await newWindow()
+  const form = await newTab(window)
+  const search = await newTab(window, { opener: form })
+  const [first, second] = [await newTab(window, { opener: search }), await newTab(window, { opener: search })]
+  await focusTab(search)
+  await closeTab(search)
+  assert.deepEqual((await layout()).tabs, [`${form} [${first}] ${second}`])
+  await closeTab(first)
+  assert.deepEqual((await layout()).tabs, [`${form} [${second}]`])
+})
+
 test('behind a closed or moved tab comes the next one of its opener, then the opener, or else its neighbour', async () => {
   const { call, closeTab, focusTab, layout, newTab, newWindow } = await testWorkspace()
   const window = await newWindow()
