@@ -259,7 +259,7 @@ export interface FormField {
 /** What a new copy of a document needs to stand where this one does. */
 export interface DocumentState {
   readonly scrollPlaces: readonly ScrollPlace[]
-  /** What was entered and not sent. Passwords and the like are left out. */
+  /** What was entered, and sent only if it still stands there. Passwords and the like are left out. */
   readonly fields: readonly FormField[]
 }
 

@@ -686,6 +686,104 @@ test('what a page has taken is not in its next note or message after a restart',
   )
 })
 
+/** Where the answer goes, or what a script does instead, and whether the person then still sees what they have sent. */
+const sentForms: Readonly<
+  Record<string, { readonly form?: string; readonly script?: string; readonly stays: boolean }>
+> = {
+  'answer in a new tab': { form: 'action="/answer" target="_blank"', stays: true },
+  'no answer in a new tab': { form: 'action="/gone" target="_blank"', stays: true },
+  'answer in a hidden frame': { form: 'action="/answer" target="hidden"', stays: true },
+  'nothing to show': { form: 'action="/nothing"', stays: true },
+  'not sent after all': { script: '', stays: true },
+  'saved by script': { script: 'await fetch("/answer")', stays: true },
+  'drawn anew': {
+    script: `const texts = [...form.elements].map(({ value }) => value)
+      form.innerHTML = form.innerHTML
+      for (const [index, text] of texts.entries()) form.elements[index].value = text`,
+    stays: true,
+  },
+  'shown in parts': { script: 'form.work.hidden = true', stays: true },
+  'away until sending has failed': {
+    script: `form.hidden = true
+      setTimeout(() => { form.hidden = false }, 1500)`,
+    stays: true,
+  },
+  'answered with the same page': { form: 'action="/back"', stays: false },
+  emptied: {
+    script: 'await fetch("/answer"); for (const field of form.elements) field.value = ""',
+    stays: false,
+  },
+  reset: { script: 'await fetch("/answer"); form.reset()', stays: false },
+  hidden: { script: 'await fetch("/answer"); form.parentElement.style.display = "none"', stays: false },
+  removed: { script: 'await fetch("/answer"); form.remove()', stays: false },
+}
+
+test('a form that was sent is back after a restart if it still stood there, and only then', async (t) => {
+  const pages = Object.values(sentForms).map(({ form = '', script }, index) => [
+    `/${index}`,
+    `<input id="other"><div><form method="post" ${form}><input name="work"><textarea name="opinion"></textarea>
+      <input name="otp"><button>Send</button></form></div><iframe name="hidden" hidden></iframe><script>
+      const [form] = document.forms
+      ${script === undefined ? '' : `form.onsubmit = async (event) => { event.preventDefault(); ${script} }`}
+      </script>`,
+  ])
+  const site = await startTestSite(t, {
+    ...Object.fromEntries(pages),
+    '/answer': 'thank you',
+    '/gone': ({ socket }) => void socket.destroy(),
+    '/nothing': (_, response) => void response.writeHead(204).end(),
+    '/back': ({ headers }, response) => void response.writeHead(303, { location: headers.referer }).end(),
+  })
+  const profile = newProfile()
+  const window = await TimedWindow.open(t, folder, { profile })
+  const tabs: string[] = []
+  for (const [index, { form, stays }] of Object.values(sentForms).entries()) {
+    const url = site.url(`/${index}`)
+    const tab = await window.openTab(url)
+    tabs.push(tab)
+    const page = await window.page(url)
+    await window.focusPage()
+    await drawn(page)
+    await page.type('[name=work]', 'Block 3')
+    await page.type('[name=opinion]', 'as planned')
+    await page.type('[name=otp]', '123456')
+    await window.untilStored(tab, 'as planned')
+    await page.click('button')
+    if (form?.includes('_blank')) {
+      const isBeside = (id: string) =>
+        testTabs.until(() => {
+          const { id: inFront, state } = testTabs.tabInFront()
+          return inFront !== id && !state.isLoading
+        })
+      await window.run(isBeside, tab)
+      await window.showTab(tab)
+    }
+    const isSeen = () =>
+      page.$$eval('[name=work]', (all) =>
+        all.some((field) => field.checkVisibility() && 'value' in field && field.value !== ''),
+      )
+    if (!stays) await eventually(isSeen, false)
+    await window.focusPage()
+    await page.type('#other', 'later')
+    const stored = async () => {
+      await window.pass(1)
+      const state = await window.run((id) => testLifecycle.storedState(id), tab)
+      const shown = JSON.stringify((JSON.parse(state) as { documents: unknown }).documents)
+      return ['later', 'Block 3', 'as planned', '123456'].map((text) => shown.includes(text))
+    }
+    await eventually(stored, [true, stays, stays, false])
+  }
+  await window.killAll()
+
+  const again = await TimedWindow.open(t, folder, { profile })
+  for (const [index, { stays }] of Object.values(sentForms).entries()) {
+    await again.showTab(tabs[index] ?? '')
+    const page = await again.page(site.url(`/${index}`))
+    const fields = () => page.$$eval('input, textarea', (all) => all.map(({ value }) => value))
+    await eventually(fields, ['later', ...(stays ? ['Block 3', 'as planned'] : ['', '']), ''])
+  }
+})
+
 test('a form that was sent to its own address says after a restart that it was', async (t) => {
   const site = await startTestSite(t, {
     '/': ({ method }, response) =>

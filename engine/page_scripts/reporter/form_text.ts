@@ -8,6 +8,13 @@ import { stillComing } from './given_to_editors.ts'
 import { moveRowName, noteWritingIn } from './names_around.ts'
 import { KnownFields } from './same_field.ts'
 import { holdsPassword, isSecret, notePassword } from './secret_text.ts'
+import {
+  isEmptiedSince,
+  isFieldSent,
+  noteFieldSent,
+  noteFieldWritten,
+  standingFields,
+} from './sent_fields.ts'
 
 const pauseMs = 500
 
@@ -32,9 +39,12 @@ export function reportFormText(event: Event): void {
       return
     }
     case 'submit':
+      noteSent(target)
+      for (const field of fieldsOf(target)) noteFieldSent(field)
+      if (isPending) tell()
+      return
     case 'reset':
-      if (event.type === 'submit') noteSent(target)
-      else if (target) emptied.add(target)
+      if (target) emptied.add(target)
       for (const field of fieldsOf(target)) originals.delete(field)
       if (isPending) tell()
       return
@@ -55,6 +65,9 @@ export function reportFormText(event: Event): void {
 
 export function noteWritten(field: HTMLElement, isDone: boolean): void {
   noteWritingIn(field, isDone)
+  // The next message begins.
+  if (!isDone && isEmptiedSince(field)) originals.delete(field)
+  if (isDone) noteFieldWritten(field)
   if (!originals.has(field)) originals.set(field, isDone ? undefined : contentOf(field))
   if (isDone && !isPending) tell()
   clearTimeout(timer)
@@ -93,12 +106,14 @@ function followRedrawn(): void {
     originals.set(next, original)
     moveRowName(field, next)
     if (setByPage.has(field)) setByPage.add(next)
+    if (isFieldSent(field)) noteFieldSent(next)
   }
 }
 
 function hasPendingEdits(): boolean {
   followRedrawn()
   for (const [field, original] of originals) {
+    if (isFieldSent(field)) continue
     if (original === undefined || contentOf(field) !== original || stillComing(field)) return true
   }
   return false
@@ -125,7 +140,10 @@ function editableOf(element: Element): HTMLElement | undefined {
 }
 
 export function readFormText(): FormField[] {
-  return hasPendingEdits() ? readChanged(originals) : []
+  const isWritten = hasPendingEdits()
+  const standing = standingFields()
+  if (!isWritten && !standing.some(isFieldSent)) return []
+  return readChanged(new Map(standing.map((field) => [field, originals.get(field)])))
 }
 
 /** What stands now in the form that was sent last. */

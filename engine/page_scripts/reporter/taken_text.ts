@@ -1,14 +1,19 @@
-import { contentOf, originals } from './changed_fields.ts'
+import { contentOf } from './changed_fields.ts'
+import { standingFields } from './sent_fields.ts'
 
 /** Some pages first wait for their server. */
-const looksAfterMs = [600, 3000, 10_000]
+const looksAfterMs = [600, 3000, 10_000, 30_000, 120_000]
 
 /** Fields with a text that the window has been told of. */
 let known: readonly HTMLElement[] = []
 let timers: readonly ReturnType<typeof setTimeout>[] = []
 
 export function noteKnownText(): void {
-  known = [...originals.keys()].filter((field) => contentOf(field) !== '')
+  known = fieldsWithText()
+}
+
+function fieldsWithText(): readonly HTMLElement[] {
+  return standingFields().filter((field) => contentOf(field) !== '')
 }
 
 /**
@@ -18,7 +23,8 @@ export function noteKnownText(): void {
 export function followTakenText(tellOfChange: () => void): void {
   for (const timer of timers) clearTimeout(timer)
   const look = () => {
-    if (known.some((field) => !field.isConnected || contentOf(field) === '')) tellOfChange()
+    // A form may also come back, with word that sending has failed.
+    if (new Set(known).symmetricDifference(new Set(fieldsWithText())).size > 0) tellOfChange()
   }
   timers = looksAfterMs.map((ms) => setTimeout(look, ms))
 }
