@@ -103,8 +103,25 @@ test('a section goes on with the same card and the same words, though everything
   await again.person.press('card-submit')
   assert.equal(await isLockedBefore, true)
   await again.person.sees('card-outcome')
-  await again.person.press('section-back')
-  await again.window.waitForSelector('[data-testid="section-study"]', { hidden: true })
+  const leaveSection = async () => {
+    await again.person.press('section-back')
+    await again.window.waitForSelector('[data-testid="section-study"]', { hidden: true })
+  }
+  const readCard = () =>
+    again.window.$eval('article:has([data-testid="card-answer"])', (card) => [
+      card.querySelector('textarea')?.value,
+      card.querySelector('[data-testid="card-outcome"]')?.parentElement?.textContent,
+    ])
+  const written = await readCard()
+  await leaveSection()
+
+  // Who comes back later reads it again, and may write it anew.
+  await again.person.press('textbook-main-action', 'section-part-2', 'card-previous')
+  await again.person.sees('card-outcome')
+  assert.deepEqual(await readCard(), written)
+  await again.person.press('card-again', 'card-submit')
+  await again.person.sees('card-outcome')
+  await leaveSection()
 
   // What was made from a document shows its page.
   await again.person.press('close-textbook')

@@ -404,14 +404,28 @@ export function withQualityFeedback(
   return { ...state, qualityFeedback: [...others, feedback] }
 }
 
+/** In somebody's own words, which are theirs to read again. A section asks for them once. */
+export function isWritten({ submission }: { readonly submission?: SignalSubmission | undefined }): boolean {
+  return submission?.answer.tag === 'microOpenProbe'
+}
+
+/** Who comes back to an answer that was right finds it there, and may want to try without it. */
+function withAnotherTry(answer: JudgedAnswer): JudgedAnswer {
+  const { result } = answer
+  return { ...answer, result: { ...result, feedback: { ...result.feedback, canRetry: true } } }
+}
+
 /** A calm pace is for one sitting. Old answers go, unless they still ask for a follow-up: they would pile up for years. */
 export function leaveSection(state: ConceptStudyState): ConceptStudyState {
   const needed = new Set([
+    state.answers.findLast(isWritten),
     ...state.answers.slice(-keptAnswers),
     ...openTriggers(state),
     ...state.answers.filter(({ submission }) => isFollowupBegun(state, submission.submissionId)),
   ])
-  const answers = state.answers.filter((answer) => needed.has(answer))
+  const answers = state.answers
+    .filter((answer) => needed.has(answer))
+    .map((answer) => (isWritten(answer) ? withAnotherTry(answer) : answer))
   const known = new Set(answers.map(({ result }) => result.submissionId))
   const closedTriggers = state.closedTriggers.filter((id) => known.has(id))
   return { ...state, paceMode: 'standard', answers, closedTriggers }

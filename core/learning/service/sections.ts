@@ -11,6 +11,7 @@ import { dismissFollowups, prepareFollowup } from '../judging/followups.ts'
 import { gradeByModel, probeTask } from '../judging/grade_answer.ts'
 import {
   type ConceptStudyState,
+  isWritten,
   leaveSection,
   submitPlacement,
   submitSignal,
@@ -62,7 +63,7 @@ function isJudged({ answers }: ConceptStudyState, { submission }: CardSession): 
   return answers.some((answer) => answer.submission.submissionId === submission?.submissionId)
 }
 
-/** What was answered can be asked again the next time. What was only begun stays, while it can still be reached. */
+/** What was chosen can be asked again the next time. What was written or only begun stays, while it can still be reached. */
 export function leave(db: Database, section: SectionContent): void {
   db.transaction(() => {
     const study = readStudy(db, section)
@@ -70,7 +71,7 @@ export function leave(db: Database, section: SectionContent): void {
     const isGone = ({ blockId }: CardSession) =>
       windowWith(section, blockId) === undefined && !asked.has(blockId)
     for (const card of cardSessions(db, section.id))
-      if (isJudged(study, card) || isGone(card))
+      if ((isJudged(study, card) && !isWritten(card)) || isGone(card))
         db.run(
           'DELETE FROM learning_card_session WHERE unit_id = ? AND block_id = ?',
           section.id,

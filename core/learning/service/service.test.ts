@@ -676,6 +676,29 @@ test('a free answer in a section is judged by the person’s model, and by its w
   assert.equal((await person.units())[0]?.progress, 'inProgress')
 })
 
+test('what somebody has written in a section is there to be read again, with what was said to it', async (t) => {
+  const person = await learner(t)
+  const answers = await rightAnswers(person.book.title)
+  const draft = { confidence: undefined, activeMs: 1000, backgroundMs: 0, telemetry: [] }
+  const answer = async (block: number) => {
+    const submission = person.submission(answers[block - 6] ?? assert.fail('no answer'))
+    const card = { ...draft, draft: { block }, blockId: `${person.section.sectionId}/${block}`, submission }
+    await person.call(calls.saveCardSession, { ...person.section, card })
+    return { card, result: await person.send(block, submission) }
+  }
+  const { card, result } = await answer(10)
+  // More than are kept of the others.
+  for (let sent = 0; sent < 31; sent++) await answer(6)
+  for (const _ of ['once', 'twice']) await person.call(calls.leaveSection, person.section)
+  person.core.close()
+
+  const later = await learner(t, person.folder)
+  const { sessions, results } = await later.window(2)
+  assert.equal(result.feedback.canRetry, false)
+  const feedback = { ...result.feedback, canRetry: true }
+  assert.deepEqual([sessions, results], [[card], [{ ...result, feedback }]])
+})
+
 test('where a level was left is found again', async (t) => {
   const person = await learner(t)
   const { section } = person
