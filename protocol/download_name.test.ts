@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { chooseDownloadFileName, cleanFileName, numberedName } from './download_name.ts'
+import { chooseDownloadFileName, cleanFileName, nameByAnswer, numberedName } from './download_name.ts'
 import type { DownloadStartRequest } from './web_view/web_view.ts'
 
 const request = { contentLength: -1, url: 'https://site.test/' }
@@ -68,4 +68,17 @@ test('no name leads out of its folder, hides what it is, or is too long to be st
     assert.ok(length > 225 && length <= 255, `${length} bytes`)
   }
   assert.equal(numberedName('paper.tar.gz', 2), 'paper (2).tar.gz')
+})
+
+test('a file that was asked for by its address gets the ending of what it is', () => {
+  const cases: readonly (readonly [string, Partial<DownloadStartRequest>, string])[] = [
+    ['download', { mimeType: 'image/jpeg' }, 'download.jpg'],
+    ['photo.php', { mimeType: 'image/png; charset=binary' }, 'photo.png'],
+    ['Plan 2.1', { mimeType: 'image/png' }, 'Plan 2.1.png'],
+    ['sunset.JPG', { mimeType: 'image/webp' }, 'sunset.JPG'],
+    ['481516', { mimeType: 'application/x-unknown' }, '481516'],
+    ['481516', { mimeType: 'image/png', contentDisposition: 'inline; filename="März.png"' }, 'März.png'],
+  ]
+  for (const [name, answer, expected] of cases)
+    assert.equal(nameByAnswer(name, { ...request, ...answer }), expected)
 })

@@ -20,6 +20,36 @@ export function chooseDownloadFileName(
   )
 }
 
+const endingsOfTypes: Readonly<Record<string, string>> = {
+  'image/jpeg': '.jpg',
+  'image/png': '.png',
+  'image/gif': '.gif',
+  'image/webp': '.webp',
+  'image/avif': '.avif',
+  'image/svg+xml': '.svg',
+  'image/bmp': '.bmp',
+  'image/x-icon': '.ico',
+  'image/vnd.microsoft.icon': '.ico',
+  'application/pdf': '.pdf',
+  'application/zip': '.zip',
+  'audio/mpeg': '.mp3',
+  'video/mp4': '.mp4',
+  'text/html': '.html',
+}
+const endingsOfPrograms = /^\.(php\d?|aspx?|ashx|jspx?|cgi|do|pl)$/i
+
+/** For a file that was asked for under this name before its server had said anything. */
+export function nameByAnswer(name: string, answer: DownloadStartRequest): string {
+  if (/filename/i.test(answer.contentDisposition ?? '')) return chooseDownloadFileName(answer)
+  const type = (answer.mimeType ?? '').split(';', 1).join().trim().toLowerCase()
+  const ending = endingsOfTypes[type]
+  const own = endingOf(name)
+  const isOfProgram = endingsOfPrograms.test(own)
+  // Numbers are a part of the name, as in "Plan 2.1".
+  if (!ending || (/[a-z]/i.test(own) && !isOfProgram)) return name
+  return cleanFileName((isOfProgram ? name.slice(0, -own.length) : name) + ending)
+}
+
 type ReadCodes = (name: string) => string
 
 function extendedName(disposition: string): string {

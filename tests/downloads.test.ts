@@ -655,8 +655,8 @@ test('of a private download the file stays, and nothing that names its site', as
   const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="90" height="90"/>'
   const site = await startTestSite(t, {
     '/quixotic':
-      '<title>Private</title><a href="/quixotic/file">x</a><a href="/quixotic"><img src="/quixotic/photo.svg"></a>',
-    '/quixotic/photo.svg': (_, response) =>
+      '<title>Private</title><a href="/quixotic/file">x</a><a href="/quixotic"><img src="/quixotic/photo"></a>',
+    '/quixotic/photo': (_, response) =>
       response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(picture),
     '/quixotic/file': (_, response) => response.writeHead(200, attachment('mine.txt')).end('mine'),
   })
@@ -680,10 +680,7 @@ test('of a private download the file stays, and nothing that names its site', as
   await eventually(copied, ['image/png'])
   await page.click('img', { button: 'right' })
   await press(window, 'browser-picture-context-address')
-  await eventually(
-    () => window.evaluate(() => navigator.clipboard.readText()),
-    site.url('/quixotic/photo.svg'),
-  )
+  await eventually(() => window.evaluate(() => navigator.clipboard.readText()), site.url('/quixotic/photo'))
   await pressKey(window, 'Control+w')
   await browser.close()
   assert.deepEqual(filesNaming(profile, ['uixotic']), [])

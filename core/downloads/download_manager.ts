@@ -2,7 +2,7 @@ import { readdirSync, rmSync } from 'node:fs'
 import { copyFile, link, mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
-import { cleanFileName } from '../../protocol/download_name.ts'
+import { cleanFileName, nameByAnswer } from '../../protocol/download_name.ts'
 import type {
   DownloadCookie,
   DownloadCreateRequest,
@@ -379,8 +379,15 @@ export class DownloadManager {
     this.#records.change(id, { state: 'inProgress' })
     const part = this.#partOf(id)
     const onAnswer = () => {
-      const { totalBytes = null, validator = null } = progress
-      this.#records.change(id, { totalBytes, validator })
+      const { totalBytes = null, validator = null, told } = progress
+      const { fileName, mimeType, url } = this.#known(id)
+      // It was asked for by its address alone.
+      const isNamedByAnswer = told && mimeType?.endsWith('/*')
+      const named = isNamedByAnswer && {
+        fileName: nameByAnswer(fileName, { url, contentLength: -1, ...told }),
+        mimeType: told.mimeType ?? null,
+      }
+      this.#records.change(id, { totalBytes, validator, ...named })
     }
     try {
       await this.#makePartFolder(id)

@@ -14,6 +14,8 @@ export interface FetchProgress {
   totalBytes: number | undefined
   /** Of the version that is being received. */
   validator: string | undefined
+  /** What the server says of the file. */
+  told?: { readonly contentDisposition?: string | undefined; readonly mimeType?: string | undefined }
 }
 
 export interface FetchFileRequest extends Omit<FileRequest, 'from'> {
@@ -65,6 +67,8 @@ export async function fetchFile(
     ? undefined
     : wholeLength(response, progress.receivedBytes)
   progress.validator = validatorOf(response.headers)
+  const { 'content-disposition': contentDisposition, 'content-type': mimeType } = response.headers
+  progress.told = { contentDisposition, mimeType }
   onAnswer()
   const target = createWriteStream(file, { flags: isRest ? 'a' : 'w', highWaterMark: pieceBytes })
   const written = finished(target)
@@ -98,7 +102,7 @@ function decoded(response: IncomingMessage): Readable {
 function isOtherPage({ headers }: IncomingMessage, wanted: string | undefined): boolean {
   const isPage = /^text\/html\b/i.test(headers['content-type'] ?? '')
   const isFile = headers['content-disposition'] !== undefined
-  return isPage && !isFile && wanted !== undefined && !/html/i.test(wanted)
+  return isPage && !isFile && wanted !== undefined && !/html|\*\/\*/i.test(wanted)
 }
 
 /** Some servers give the rest of whatever they have now. */

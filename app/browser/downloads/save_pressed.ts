@@ -55,7 +55,7 @@ function pictureEntries(tab: BrowserTabRuntime, { picture }: PressedPlace): read
       id: 'browser-picture-context-save',
       title: pair('保存图片', 'Save Image'),
       icon: Download,
-      onSelected: () => saveFrom(tab, { url: picture, contentLength: -1 }, 'image'),
+      onSelected: () => saveFrom(tab, { url: picture, contentLength: -1, mimeType: 'image/*' }, 'image'),
     },
   ]
 }
@@ -66,7 +66,7 @@ const wantedLinks = new WeakMap<BrowserTabRuntime, Set<string>>()
 async function saveLink(tab: BrowserTabRuntime, url: string): Promise<void> {
   const isOfPage = URL.parse(tab.page?.getUrl() ?? '')?.origin === URL.parse(url)?.origin
   // What lies with another site, the engine would show instead.
-  await (isOfPage ? saveAsPage(tab, url) : saveFrom(tab, { url, contentLength: -1 }, 'file'))
+  await (isOfPage ? saveAsPage(tab, url) : saveFrom(tab, { url, contentLength: -1, mimeType: '*/*' }, 'file'))
 }
 
 /** With the page's own sign-ins. */
@@ -88,11 +88,12 @@ export async function saveFrom(
   request: DownloadStartRequest,
   namelessAs: string,
 ): Promise<void> {
-  const { url } = request
+  const { url, mimeType } = request
   const referrer = referrerFor(url, tab.page?.getUrl())
   const created = await browserDownloadService.createDownload({
     url,
     fileName: chooseDownloadFileName(request) || namelessAs,
+    mimeType,
     headers: referrer ? [{ name: 'Referer', value: referrer }] : [],
     isPrivate: tab.isPrivate,
   })
