@@ -193,4 +193,13 @@ test('the seven activities of a level are done by touch and by keyboard, and a k
   await eventually(async () => (await second.rowsInOrder())[2], top)
   await reach('activity-confident', 'activity-submit')
   await second.person.sees('activity-status')
+
+  // Whoever looks for it where the notebook goes on finds the way there.
+  await second.person.press('level-back', 'notebook-back')
+  await second.person.press('browser-bottom-bar-menu-trigger', 'learning', 'learning-tab-shelf')
+  await second.window
+    .locator(`[data-testid^="shelf-notebook-"]:not([inert] *) ::-p-text(${book?.title})`)
+    .click()
+  await second.person.press('map-go-on', 'section-level')
+  await second.person.sees('lesson-page-5')
 })

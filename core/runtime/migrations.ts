@@ -23,6 +23,7 @@ import {
   modelReviewColumn,
   renewedBookTexts,
   studyTables,
+  writtenAnswersInSight,
 } from '../learning/store/study_tables.ts'
 import { learningTables } from '../learning/store/tables.ts'
 import { omniboxTables } from '../omnibox/tables.ts'
@@ -114,6 +115,7 @@ const migrations: readonly string[] = [
   newRecordColumn,
   providerKeyColumn,
   keptSessionTable,
+  writtenAnswersInSight,
 ]
 
 export const latestSchemaVersion = migrations.length

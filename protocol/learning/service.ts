@@ -253,6 +253,8 @@ export const SectionStudy = record('SectionStudy', {
   compilationId: text,
   /** None until the content is there. Whoever opens the section asks for it. */
   window: optional(SectionWindow),
+  /** The same text is practised as a level too. Somebody has begun there, and has yet to answer the rest. */
+  isLevelUnderWay: bool,
 })
 export type SectionStudy = ValueOf<typeof SectionStudy>
 

@@ -64,6 +64,7 @@ export const sectionStudy: Texts['sectionStudy'] = {
   cardBroken: 'This card can’t be shown. You can go on.',
   nextCard: 'Next card',
   sources: 'Sources',
+  resumeLevel: 'Go on with your exercises',
   resumeFollowup: 'Go on with what was unclear last time',
   section: 'Section',
   calmPace: 'Calm pace',

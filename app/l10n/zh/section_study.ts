@@ -62,6 +62,7 @@ export const sectionStudy = {
   cardBroken: '这张卡片无法显示，可以先继续。',
   nextCard: '继续下一卡',
   sources: '参考原件',
+  resumeLevel: '继续上次的练习',
   resumeFollowup: '继续上次的要点辨析',
   section: '小节学习',
   calmPace: '专注步调',

@@ -25,6 +25,7 @@ import type { SectionPlace } from '../study_pages.tsx'
 import { readSectionStudy, sectionSourcesProvider } from '../study_reads.ts'
 import { OpenFollowups } from './OpenFollowups.tsx'
 import { compareSources } from './open_sources.tsx'
+import { ResumeLevel } from './ResumeLevel.tsx'
 import styles from './SectionStudyScreen.module.css'
 import { StudyRoute } from './StudyRoute.tsx'
 import { firstCard, nextCard, nextToReview, nextWindow, visitTo } from './study_position.ts'
@@ -91,6 +92,7 @@ export function SectionStudyScreen({
           window={window}
           firstBlock={blockId}
           isPlacement={isPlacement}
+          isLevelUnderWay={shown.isLevelUnderWay}
           isCalm={isCalm}
           onWindowChosen={setWanted}
           onEnd={() => page.close()}
@@ -145,12 +147,14 @@ interface WindowProps {
   readonly window: SectionWindow
   readonly firstBlock: string | undefined
   readonly isPlacement: boolean | undefined
+  readonly isLevelUnderWay: boolean
   readonly isCalm: boolean
   readonly onWindowChosen: (index: number) => void
   readonly onEnd: () => void
 }
 
-function Window({ section, window, firstBlock, isPlacement, isCalm, onWindowChosen, onEnd }: WindowProps) {
+function Window(props: WindowProps) {
+  const { section, window, firstBlock, isPlacement, isLevelUnderWay, isCalm, onWindowChosen, onEnd } = props
   const texts = useTexts().sectionStudy
   const { index, count, items } = window
   const come = (wanted?: string) => {
@@ -166,6 +170,9 @@ function Window({ section, window, firstBlock, isPlacement, isCalm, onWindowChos
     setPlace(come(awaited))
     setAwaited(undefined)
   }
+  // Whoever goes on to another card has chosen.
+  const [arrival] = useState(place)
+  const offersLevel = isLevelUnderWay && !isPlacement && place === arrival
   const goTo = (at: number) => setPlace({ ...place, at })
   const [cardPace, setCardPace] = useState<ReadingPaceMode>('standard')
   const { value: { sources } = {} } = useAtomValue(sectionSourcesProvider(section))
@@ -225,6 +232,7 @@ function Window({ section, window, firstBlock, isPlacement, isCalm, onWindowChos
               {texts.calmNote}
             </p>
           )}
+          {offersLevel && <ResumeLevel {...section} />}
           <OpenFollowups {...shared} key={`followups ${block.id}`} currentBlock={block.id} />
           <div ref={cardBox} key={block.id} className={styles.card}>
             <SectionCard

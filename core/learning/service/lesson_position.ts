@@ -33,6 +33,22 @@ export function levelProgress(db: ReadableDb, notebookId: string): LevelProgress
   })
 }
 
+/** Somebody has turned from its text to the activities, and not answered all of them. */
+export function isLevelUnderWay(db: ReadableDb, notebookId: string, unitId: string): boolean {
+  if (!hasPage(db, unitId)) return false
+  const answered = db
+    .all<{ activity_id: string }>(
+      `SELECT activity_id FROM learning_activity_draft
+        WHERE unit_id = ? AND draft ->> '$.submission.submissionId' IS NOT NULL`,
+      unitId,
+    )
+    .map(({ activity_id }) => activity_id)
+  return solvedActivities(db, notebookId, unitId).some(({ activity }) => !answered.includes(activity.id))
+}
+
+const hasPage = (db: ReadableDb, unitId: string) =>
+  db.get('SELECT 1 FROM learning_lesson_page WHERE unit_id = ?', unitId) !== undefined
+
 function gradesOf(
   db: ReadableDb,
   { notebookId, unitId }: Pick<LearningSubmission, 'notebookId' | 'unitId'>,
@@ -58,8 +74,11 @@ function draftFrom(stored: ActivityDraft): ActivityDraft {
   return { ...stored, stepScores: stored.stepScores.map((score) => score ?? undefined) }
 }
 
-export function saveLessonPage(db: WritableDb, unitId: string, page: number): void {
+/** Answers whether the level has only begun with it. */
+export function saveLessonPage(db: WritableDb, unitId: string, page: number): boolean {
+  const isFirst = !hasPage(db, unitId)
   db.run('INSERT OR REPLACE INTO learning_lesson_page (unit_id, page) VALUES (?, ?)', unitId, page)
+  return isFirst
 }
 
 export function saveActivityDraft(db: WritableDb, unitId: string, draft: ActivityDraft): void {

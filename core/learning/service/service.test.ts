@@ -14,7 +14,7 @@ import { answerLearning } from '../../../tests/learning_model.ts'
 import { pdfFile } from '../../../tests/pdf_file.ts'
 import { readBuiltInBooks } from '../books/read_books.ts'
 import { buildClozeTokenBank } from '../judging/blocks_of_card.ts'
-import { renewedBookTexts } from '../store/study_tables.ts'
+import { renewedBookTexts, writtenAnswersInSight } from '../store/study_tables.ts'
 import { testNotebook } from '../test_notebook.ts'
 import { dailyFlow } from './daily_plan.ts'
 
@@ -679,10 +679,13 @@ test('a free answer in a section is judged by the person’s model, and by its w
 test('what somebody has written in a section is there to be read again, with what was said to it', async (t) => {
   const person = await learner(t)
   const answers = await rightAnswers(person.book.title)
-  const draft = { confidence: undefined, activeMs: 1000, backgroundMs: 0, telemetry: [] }
   const answer = async (block: number) => {
-    const submission = person.submission(answers[block - 6] ?? assert.fail('no answer'))
-    const card = { ...draft, draft: { block }, blockId: `${person.section.sectionId}/${block}`, submission }
+    const { submissionId, answer, ...about } = person.submission(
+      answers[block - 6] ?? assert.fail('no answer'),
+    )
+    const submission = { submissionId, answer, ...about }
+    const draft = answer.tag === 'microOpenProbe' ? { text: answer.text } : {}
+    const card = { ...about, draft, blockId: `${person.section.sectionId}/${block}`, submission }
     await person.call(calls.saveCardSession, { ...person.section, card })
     return { card, result: await person.send(block, submission) }
   }
@@ -693,10 +696,15 @@ test('what somebody has written in a section is there to be read again, with wha
   person.core.close()
 
   const later = await learner(t, person.folder)
-  const { sessions, results } = await later.window(2)
   assert.equal(result.feedback.canRetry, false)
   const feedback = { ...result.feedback, canRetry: true }
-  assert.deepEqual([sessions, results], [[card], [{ ...result, feedback }]])
+  const isThere = async () => {
+    const { sessions, results } = await later.window(2)
+    assert.deepEqual([sessions, results], [[card], [{ ...result, feedback }]])
+  }
+  await isThere()
+  later.core.db().execute(`DELETE FROM learning_card_session; ${writtenAnswersInSight}`)
+  await isThere()
 })
 
 test('where a level was left is found again', async (t) => {
@@ -713,7 +721,15 @@ test('where a level was left is found again', async (t) => {
     elapsedMs: 12,
   }
   await person.call(calls.saveActivityDraft, { ...section, draft })
-  await person.call(calls.saveLessonPage, { ...section, page: 3 })
+  const isUnderWay = async () => {
+    const { isLevelUnderWay } = await person.call(calls.openSection, { ...section, windowIndex: 0 })
+    return [isLevelUnderWay, (await person.units())[0]?.progress]
+  }
+  assert.deepEqual(await isUnderWay(), [false, 'unstarted'])
+  const heardBefore = person.news.length
+  for (const page of [2, 3]) await person.call(calls.saveLessonPage, { ...section, page })
+  assert.equal(person.news.length, heardBefore + 1, 'the map shows that it was begun')
+  assert.deepEqual(await isUnderWay(), [true, 'inProgress'])
   person.core.close()
   const later = await learner(t, person.folder)
   assert.deepEqual(await later.call(calls.getLessonPosition, section), {

@@ -8,7 +8,13 @@ import { addNotebook, missingContent, notebookRow, notebookRows, refuseContent }
 import { latestUnitTask } from '../store/tasks.ts'
 import { dailyFlow } from './daily_plan.ts'
 import { notebookDetail } from './learning_map.ts'
-import { lessonPosition, levelProgress, saveActivityDraft, saveLessonPage } from './lesson_position.ts'
+import {
+  isLevelUnderWay,
+  lessonPosition,
+  levelProgress,
+  saveActivityDraft,
+  saveLessonPage,
+} from './lesson_position.ts'
 import { LevelAnswers, submissionState } from './level_answers.ts'
 import { documentOf, sourcesOf } from './section_sources.ts'
 import * as sections from './sections.ts'
@@ -92,6 +98,7 @@ export function answerLearningService(core: Core, { changes, engine, model }: Su
       title: row.title,
       compilationId: row.path_id,
       window: content && sections.openWindow(db(), content, windowIndex),
+      isLevelUnderWay: isLevelUnderWay(db(), notebookId, sectionId),
     }
   })
   const contentOf = ({ notebookId, sectionId }: { notebookId: string; sectionId: string }) =>
@@ -133,7 +140,10 @@ export function answerLearningService(core: Core, { changes, engine, model }: Su
     contentOf({ notebookId, sectionId })
     return lessonPosition(db(), notebookId, sectionId)
   })
-  answer(calls.saveLessonPage, ({ page, ...section }) => saveLessonPage(db(), contentOf(section).id, page))
+  answer(calls.saveLessonPage, ({ page, ...section }) => {
+    const isFirst = saveLessonPage(db(), contentOf(section).id, page)
+    if (isFirst) changes.tell(section.notebookId, 'study', section.sectionId)
+  })
   answer(calls.saveActivityDraft, ({ draft, ...section }) =>
     saveActivityDraft(db(), contentOf(section).id, draft),
   )

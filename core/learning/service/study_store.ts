@@ -23,14 +23,15 @@ export interface StudiedUnit {
 }
 
 /**
- * Whoever has left in the middle of a first card comes back to it. One that was judged is still there while its section is
- * open.
+ * Whoever has left in the middle of a first card, or in the activities of its level, comes back to it. A card that was
+ * judged is still there while its section is open.
  */
 const studiedUnits = `SELECT learning_unit.id, notebook_id, title,
-    CASE WHEN coalesce(progress, 'unstarted') = 'unstarted' AND EXISTS
+    CASE WHEN coalesce(progress, 'unstarted') = 'unstarted' AND (EXISTS
       (SELECT 1 FROM learning_card_session AS card WHERE card.unit_id = learning_unit.id
         AND NOT EXISTS (SELECT 1 FROM json_each(state, '$.answers') AS answer
           WHERE answer.value ->> '$.submission.submissionId' = session ->> '$.submission.submissionId'))
+      OR EXISTS (SELECT 1 FROM learning_lesson_page AS page WHERE page.unit_id = learning_unit.id))
     THEN 'inProgress' ELSE coalesce(progress, 'unstarted') END AS progress,
     due_at_ms, coalesce(studied_at_ms, 0) AS studied_at_ms
   FROM learning_notebook JOIN learning_unit ON notebook_id = learning_notebook.id

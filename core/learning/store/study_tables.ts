@@ -67,3 +67,13 @@ export const dropWindowCursor = 'ALTER TABLE learning_study DROP COLUMN window_c
 /** The books were mended. A chapter without its text has it from its book as soon as somebody looks. */
 export const renewedBookTexts = `UPDATE learning_unit SET content = NULL
   WHERE is_by_rule = 0 AND content NOT LIKE '%"capstone":%' AND ${isOfBuiltInBook}`
+
+/** What was written in a section once went out of sight with it, and is still among the answers. */
+export const writtenAnswersInSight = `INSERT OR IGNORE INTO learning_card_session (unit_id, block_id, session)
+  SELECT unit_id, block_id, json_set(json_remove(submission, '$.submissionId', '$.answer'), '$.blockId', block_id,
+    '$.draft', json_object('text', submission ->> '$.answer.text'), '$.submission', json(submission))
+  FROM (
+    SELECT unit_id, answer.value ->> '$.blockId' AS block_id, answer.value -> '$.submission' AS submission, max(answer.key)
+    FROM learning_study, json_each(CASE WHEN json_valid(state) THEN state ELSE '{}' END, '$.answers') AS answer
+    WHERE answer.value ->> '$.submission.answer.tag' = 'microOpenProbe' GROUP BY unit_id
+  )`
