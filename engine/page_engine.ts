@@ -5,6 +5,7 @@ import type { EngineLog } from '../host/engine_log.ts'
 import type { ProxyLogins } from '../host/proxy_logins.ts'
 import type { EngineDownload } from '../protocol/engine_downloads.ts'
 import { extensionRuntime } from '../protocol/extension_runtime.ts'
+import type { AskAnswers } from '../protocol/kept_answers.ts'
 import { openingName } from '../protocol/opening_address.ts'
 import { cutReport } from '../protocol/page_lengths.ts'
 import type { PageReports } from '../protocol/page_reports.ts'
@@ -37,6 +38,7 @@ import { serveDocumentTexts } from './views/document_texts.ts'
 import { PageDownloads } from './views/downloads.ts'
 import { serveEngineCache } from './views/engine_cache.ts'
 import { ignoreIfGone } from './views/ignore_if_gone.ts'
+import { ViewKeptAnswers } from './views/kept_answers.ts'
 import { ViewKeptSession } from './views/kept_session.ts'
 import { LiveView, type ViewWindow } from './views/live_view.ts'
 import { NewWindows } from './views/new_windows.ts'
@@ -73,6 +75,7 @@ interface PageEngineOptions {
   readonly handPictureToCore: (name: string, picture: Uint8Array) => void
   readonly askUserScripts: AskUserScripts
   readonly askSessions: AskSessions
+  readonly askAnswers: AskAnswers
   readonly extensions: ExtensionRuntime
   readonly appVersion: string
 }
@@ -402,6 +405,8 @@ export class PageEngine {
     for (const script of this.#options.pageScripts) view.scripts.addPageScript(script)
     for (const script of userScripts) view.scripts.addUserScript(script)
     if (tabId !== undefined) view.keptSession = new ViewKeptSession(view, tabId, this.#options.askSessions)
+    if (tabId !== undefined && !settings.incognito)
+      view.keptAnswers = new ViewKeptAnswers(view, tabId, this.#options.askAnswers)
     if (runsInstalledScripts) {
       // No script is meant for a private tab alone.
       const scriptsTab = settings.incognito ? undefined : tabId

@@ -4,6 +4,7 @@ import type { ActivityReport } from '../protocol/activity.ts'
 import type { CoreAnswer, CoreQuestion } from '../protocol/core_questions.ts'
 import type { DownloadWish, SavingNews } from '../protocol/engine_downloads.ts'
 import type { AskExtensions } from '../protocol/extension_runs.ts'
+import type { AskAnswers } from '../protocol/kept_answers.ts'
 import type { ChosenFile, HandedFile, PrivateContent } from '../protocol/private_content.ts'
 import type { AskSessions } from '../protocol/session_storage.ts'
 import type { KnownAtStart, StartRecord } from '../protocol/start_record.ts'
@@ -96,6 +97,8 @@ export class CoreThread {
   readonly askUserScripts: AskUserScripts = (name, argument) => this.#ask('userScripts', name, argument)
   readonly askExtensions: AskExtensions = (name, argument) => this.#ask('extensions', name, argument)
   readonly askSessions: AskSessions = (name, argument) => this.#ask('sessions', name, argument)
+
+  readonly askAnswers: AskAnswers = (name, argument) => this.#ask('keptAnswers', name, argument)
 
   /** Fails with the core's words, or when the thread ends. */
   #ask(family: CoreQuestion['family'], name: string, argument: unknown): Promise<never> {

@@ -68,6 +68,7 @@ export async function startPages(
       handPictureToCore: (name, picture) => core.hand({ name, file: picture }),
       askUserScripts: core.askUserScripts,
       askSessions: core.askSessions,
+      askAnswers: core.askAnswers,
       extensions,
       appVersion: identity.appVersion,
     }),

@@ -1,7 +1,7 @@
 /** What the host asks the core, which runs on another thread: a family of the core has a set of them. */
 export interface CoreQuestion {
   readonly question: number
-  readonly family: 'userScripts' | 'extensions' | 'sessions'
+  readonly family: 'userScripts' | 'extensions' | 'sessions' | 'keptAnswers'
   readonly name: string
   readonly argument: unknown
 }

@@ -30,6 +30,8 @@ export const longest = {
   translated: 200_000,
   /** What a site keeps for one tab, as JSON. The engine lets it have five million letters. */
   session: 8_000_000,
+  /** A page that has answered to a form. */
+  keptAnswer: 1_000_000,
   /** In bytes: what is kept of all documents of a page, so that it can come back as it was. */
   pageState: 2_000_000,
 }

@@ -214,8 +214,18 @@ export const pageViewCommands = {
   }),
   /** Tells whether the server was silent for so long. Where nobody asks, the answer is there at once. */
   load: method('load', {
-    takes: record('Load', { viewId, request: URLRequest, silenceMs: optional(int64) }),
+    takes: record('Load', {
+      viewId,
+      request: URLRequest,
+      silenceMs: optional(int64),
+      /** Where in the tab's history, if it has been there: a page that has answered to a form is not asked for. */
+      place: optional(int64),
+    }),
     gives: bool,
+  }),
+  /** The view's page stands there in its tab's history now. */
+  noteStep: method('noteStep', {
+    takes: record('StepOfView', { viewId, url: text, place: int64, isAnswer: bool }),
   }),
   /** Whether the view may leave its page, for a navigation that follows. */
   askToLeave: method('askToLeave', {

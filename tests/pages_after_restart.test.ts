@@ -9,7 +9,7 @@ import { eventually } from './eventually.ts'
 import { filesWith } from './files_with.ts'
 import type { TestLifecycle } from './page_lifecycle_window.ts'
 import type { TestTabs } from './tabs_window.ts'
-import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
+import { drawn, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 import { form, TimedWindow, whatIsThere } from './timed_window.ts'
 
@@ -78,7 +78,10 @@ test('a half-filled form is back after a restart, be its page given by a worker 
 const answerToForm =
   (refuse: (response: ServerResponse) => void) =>
   ({ method }: IncomingMessage, response: ServerResponse): void => {
-    if (method === 'POST') response.writeHead(200, { 'content-type': 'text/html' }).end('<input name="who">')
+    if (method === 'POST')
+      response
+        .writeHead(200, { 'content-type': 'text/html', 'cache-control': 'no-store' })
+        .end('<input name="who">')
     else refuse(response)
   }
 
@@ -123,6 +126,13 @@ test('what was written in pages that were left is back after a restart, also beh
   for (const [index, { form, answer }] of steps.entries()) {
     await again.run((id) => testTabs.activateTab(id), tickets[index] ?? '')
     // There nobody answers who hasn't sent the form.
+    const end = () =>
+      again.run(() => (testTabs.tabInFront().state.error as PageLoadFailure | undefined)?.endedBy)
+    await eventually(end, 'answered')
+    // What had come instead is closed.
+    const isOpen = () => again.browser.chromium.targets().some((target) => target.url() === form)
+    await eventually(isOpen, false)
+    await again.run(() => testTabs.tabInFront().navigation.go(-1))
     await again.until(form)
     const first = await again.page(form)
     await eventually(() => whatIsThere(first), [0, 'Harbour'])
@@ -784,24 +794,40 @@ test('a form that was sent is back after a restart if it still stood there, and 
   }
 })
 
-test('a form that was sent to its own address says after a restart that it was', async (t) => {
+test('a form whose answer may not be kept says after each restart that it was sent, and is still there to look at', async (t) => {
+  const asked: string[] = []
   const site = await startTestSite(t, {
-    '/': ({ method }, response) =>
+    '/': ({ method }, response) => {
+      asked.push(`${method}`)
       response
-        .writeHead(200, { 'content-type': 'text/html' })
+        .writeHead(200, { 'content-type': 'text/html', 'cache-control': 'private, No-Store' })
         .end(
-          method === 'POST' ? '<title>Thanks</title>7' : '<form method="post"><button>Send</button></form>',
-        ),
+          method === 'POST'
+            ? '<title>Thanks</title>Receipt 985'
+            : '<form method="post"><input><button>Send</button></form>',
+        )
+    },
   })
   const profile = newProfile()
-  const first = await openTestBrowser(t, { profile, urls: [site.url('/')] })
-  const target = await first.chromium.waitForTarget((each) => each.url() === site.url('/'))
-  const page = await target.asPage()
-  await page.locator('button').click()
-  await first.window.waitForSelector('::-p-text(Thanks)')
-  await first.close()
-  const { window } = await openTestBrowser(t, { profile })
-  await window.waitForSelector('[data-testid="form-already-sent"]')
+  const first = await TimedWindow.open(t, folder, { profile })
+  const tab = await first.openTab(site.url('/'))
+  await first.type(site.url('/'), 'Ada')
+  await first.untilStored(tab, 'Ada')
+  await (await first.page(site.url('/'))).click('button')
+  await first.untilStored(tab, '"isAnswer":true')
+  await first.browser.close()
+  assert.deepEqual(filesNaming(profile, ['Receipt 985']), [])
+  const openAnswered = async () => {
+    const browser = await openTestBrowser(t, { profile })
+    await browser.window.waitForSelector('[role="alert"] h1::-p-text(You Have Already Sent This Form)')
+    return browser
+  }
+  await (await openAnswered()).close()
+  const again = await openAnswered()
+  await again.window.locator('[data-testid="browser-load-error-remedy"]').click()
+  const form = await (await again.chromium.waitForTarget((each) => each.url() === site.url('/'))).asPage()
+  await eventually(() => form.$eval('input', ({ value }) => value), 'Ada')
+  assert.deepEqual(asked, ['GET', 'POST', 'GET', 'GET'])
 })
 
 test('a form that got no answer does not look sent once its tab has slept, nor after a restart', async (t) => {

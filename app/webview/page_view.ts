@@ -54,6 +54,12 @@ export interface WebViewParams extends Partial<WebViewEvents> {
   readonly tabId?: string | undefined
 }
 
+interface LoadOptions {
+  readonly silenceMs?: number | undefined
+  /** In the tab's history, for a page that has been there. */
+  readonly place?: number | undefined
+}
+
 const confirmingMs = 100
 const endingMs = 1000
 
@@ -409,9 +415,18 @@ export class VexlanWebViewController {
    * Resolves when the load has been handed to the engine, not when the page is there. With a time for it, tells whether
    * the server was silent for so long.
    */
-  async loadUrl(request: URLRequest, silenceMs?: number): Promise<boolean> {
+  async loadUrl(request: URLRequest, { silenceMs, place }: LoadOptions = {}): Promise<boolean> {
     if (!(await this.departure.toAddress(request.url))) return false
-    return this.callEngine(pageViewCommands.load, { request, silenceMs }, false)
+    return this.callEngine(pageViewCommands.load, { request, silenceMs, place }, false)
+  }
+
+  /** Where the page stands in its tab's history. One that has answered to a form is kept there. */
+  async noteStep(step: {
+    readonly url: string
+    readonly place: number
+    readonly isAnswer: boolean
+  }): Promise<void> {
+    await this.callEngine(pageViewCommands.noteStep, step, undefined)
   }
 
   // Not the protocol's Page.reload: sent to a page view, it reloads our whole window.

@@ -57,6 +57,7 @@ export function answerHistory(core: Core): void {
     if (categories.length === 0) return
     forget(core, (db) => {
       clearVisits(db, calls.historyClearRangeMs[range])
+      core.keptAnswers.forgetSince(Math.max(0, Date.now() - calls.historyClearRangeMs[range]))
       if (range === 'all') forgetUnchosenSites(db)
     })
   })
@@ -69,6 +70,7 @@ function forget(core: Core, work: (db: WritableDb) => void): void {
     forgetToldTabs(core.db())
     core.sites.forgetUnneeded()
     core.sessions.forgetUnneeded()
+    core.keptAnswers.forgetUnneeded()
   })
   core.db().emptyLog()
 }

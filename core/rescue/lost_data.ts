@@ -10,6 +10,7 @@ const kinds: Readonly<Record<string, LostData | undefined>> = {
   navigation_entry: 'tabs',
   tab_page_state: undefined,
   tab_session: undefined,
+  tab_answer: undefined,
   tab_thumbnail: undefined,
   visit: 'history',
   visited_address: undefined,

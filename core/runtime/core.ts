@@ -34,6 +34,7 @@ import { SiteIdentity } from '../site_identity/site_identity.ts'
 import { answerSync, type Sync } from '../sync/sync.ts'
 import type { RunningScripts } from '../userscripts/running_scripts.ts'
 import { answerUserscripts } from '../userscripts/userscripts.ts'
+import { KeptAnswers } from '../workspace/kept_answers.ts'
 import { KeptSessions } from '../workspace/kept_sessions.ts'
 import { WorkspaceStores } from '../workspace/stores.ts'
 import { answerWorkspace } from '../workspace/workspace.ts'
@@ -89,6 +90,7 @@ export class Core {
   readonly vault: KeyVault
   readonly workspace: WorkspaceStores
   readonly sessions: KeptSessions
+  readonly keptAnswers: KeptAnswers
   readonly sites: SiteIdentity
   /** For the host, which runs them. */
   readonly userScripts: RunningScripts
@@ -115,6 +117,7 @@ export class Core {
     this.vault = new KeyVault(options.supportFolder, { usesSystemStore: options.usesSystemStore ?? false })
     this.workspace = new WorkspaceStores(this.db)
     this.sessions = new KeptSessions(this.workspace)
+    this.keptAnswers = new KeptAnswers(this.workspace)
     this.sites = new SiteIdentity(this)
     answerRuntime(this)
     answerPreferences(this)

@@ -46,7 +46,7 @@ import {
   userScriptTables,
 } from '../userscripts/tables.ts'
 import { cutLongValues } from '../workspace/cut_long_values.ts'
-import { deviceTabTables, keptSessionTable, workspaceTables } from '../workspace/tables.ts'
+import { deviceTabTables, keptAnswerTable, keptSessionTable, workspaceTables } from '../workspace/tables.ts'
 import { fail } from './answers.ts'
 import { Database, type ReadableDb } from './database.ts'
 import { dropTriggers, renewTriggers } from './noted_tables.ts'
@@ -116,6 +116,7 @@ const migrations: readonly string[] = [
   providerKeyColumn,
   keptSessionTable,
   writtenAnswersInSight,
+  keptAnswerTable,
 ]
 
 export const latestSchemaVersion = migrations.length

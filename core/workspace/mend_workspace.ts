@@ -32,6 +32,7 @@ const steps = [
   `DELETE FROM tab_thumbnail WHERE ${tabWithout}`,
   `DELETE FROM tab_page_state WHERE ${tabWithout}`,
   `DELETE FROM tab_session WHERE ${tabWithout}`,
+  'DELETE FROM tab_answer WHERE entry_id NOT IN (SELECT id FROM navigation_entry)',
   // By way of negative numbers: none may be there twice, not even for a moment.
   `UPDATE navigation_entry SET history_index = -1 - place.at FROM (
       SELECT id AS entry, row_number() OVER (PARTITION BY tab_id ORDER BY history_index) - 1 AS at

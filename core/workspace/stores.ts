@@ -1,6 +1,6 @@
 import { Database, type WritableDb } from '../runtime/database.ts'
 import { TabChanges } from './tab_changes.ts'
-import { keptSessionTable, workspaceTables } from './tables.ts'
+import { keptAnswerTable, keptSessionTable, workspaceTables } from './tables.ts'
 
 /** The rows of private windows have ids from here on: an id alone tells where its row lies. */
 const firstPrivateId = 2 ** 46
@@ -61,7 +61,7 @@ export class WorkspaceStores {
 function openPrivateStore(): Database {
   const db = new Database(':memory:')
   // Without this SQLite may sort and undo by way of temporary files.
-  db.execute(`PRAGMA temp_store = MEMORY; ${workspaceTables} ${keptSessionTable}`)
+  db.execute(`PRAGMA temp_store = MEMORY; ${workspaceTables} ${keptSessionTable} ${keptAnswerTable}`)
   // Beginning with the time, so that a core that had to start again does not reuse the ids of the one before.
   for (const table of ['browser_window', 'tab', 'navigation_entry']) {
     db.run('INSERT INTO sqlite_sequence (name, seq) VALUES (?, ?)', table, firstPrivateId + Date.now())

@@ -54,6 +54,15 @@ export const keptSessionTable = `
   ) STRICT;
 `
 
+/** Pages that have answered to a form. */
+export const keptAnswerTable = `
+  CREATE TABLE tab_answer (
+    entry_id INTEGER PRIMARY KEY REFERENCES navigation_entry ON DELETE CASCADE,
+    answer TEXT NOT NULL, -- JSON
+    stored_at_ms INTEGER NOT NULL
+  ) STRICT;
+`
+
 export const deviceTabFields = { tabs: ['name', 'told_at_ms', 'tabs'] }
 export const tabIconFields = { image: ['image'] }
 

@@ -1,5 +1,6 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { ProxyLogins } from '../../host/proxy_logins.ts'
+import type { KeptAnswer } from '../../protocol/kept_answers.ts'
 import { openingName } from '../../protocol/opening_address.ts'
 import { isPageAddress } from '../../protocol/page_address.ts'
 import { pageViewEvents, pageViewQuestions } from '../../protocol/page_views.ts'
@@ -81,8 +82,11 @@ export class DocumentRequests {
       await this.#refuse(requestId)
       return view.firstDocument.startAgain(request)
     }
-    const policy = await decideRequest(view, paused)
+    const kept = await view.keptAnswers?.take(paused)
+    const action = describeNavigation(view, paused)
+    const policy = await decideRequest(view, paused, kept ? asStepToAnswer(action) : action)
     if (policy === 'CANCEL') return this.#refuse(requestId)
+    if (kept) return this.#giveKept(view, paused, kept)
     const changes = view.loads.changesTo(paused)
     const { url: location, headers } = (await this.#changesOfExtensions(view, paused, changes.headers)) ?? {}
     if (location !== undefined) {
@@ -118,17 +122,28 @@ export class DocumentRequests {
         return
       }
       if (bringsPage(paused)) {
-        const prepared = [view.contentScripts?.prepare(frameId, request.url)]
-        if (frameId === view.targetId) {
-          view.settings.enterPage()
-          prepared.push(view.keptSession?.prepare(request.url))
-          prepared.push(view.installedScripts?.prepare(request.url + (request.urlFragment ?? '')))
-        }
-        await Promise.all(prepared)
+        view.keptAnswers?.note(paused)
+        await preparePage(view, paused)
         await this.#holdContent(view, paused, headers)
       }
       await this.#engine.send('Fetch.continueRequest', { requestId })
     }
+  }
+
+  /** The page is at its own address, with the rights that its server had given it. */
+  async #giveKept(view: LiveView, paused: Paused, kept: KeptAnswer): Promise<void> {
+    const { requestId, frameId, request } = paused
+    const frame = view.frames.get(frameId)
+    const url = request.url + (request.urlFragment ?? '')
+    const headers = new ResponseHeaders([...kept.headers])
+    if (frame) frame.answer = { url, method: 'POST', headers, isFramed: false }
+    await preparePage(view, paused)
+    await this.#engine.send('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: kept.status,
+      responseHeaders: [...kept.headers],
+      body: Buffer.from(kept.text).toString('base64'),
+    })
   }
 
   /** The engine keeps no copy of what a form has brought, and nobody wants to send that again for the same file. */
@@ -138,7 +153,8 @@ export class DocumentRequests {
     headers: ResponseHeaders,
   ): Promise<void> {
     const { answer } = view.frames.get(frameId) ?? {}
-    if (request.method === 'GET' || frameId !== view.targetId || !answer || !isShortFile(headers)) return
+    if (request.method === 'GET' || frameId !== view.targetId || !answer) return
+    if (!isShortFile(headers) && !view.keptAnswers?.lacksText(headers)) return
     const held = await this.#engine.send('Fetch.getResponseBody', { requestId }).catch(() => undefined)
     if (held) answer.content = Buffer.from(held.body, held.base64Encoded ? 'base64' : 'utf8')
   }
@@ -162,6 +178,17 @@ export class DocumentRequests {
   }
 }
 
+/** Before any of it is there. */
+async function preparePage(view: LiveView, { frameId, request }: Paused): Promise<void> {
+  const prepared = [view.contentScripts?.prepare(frameId, request.url)]
+  if (frameId === view.targetId) {
+    view.settings.enterPage()
+    prepared.push(view.keptSession?.prepare(request.url))
+    prepared.push(view.installedScripts?.prepare(request.url + (request.urlFragment ?? '')))
+  }
+  await Promise.all(prepared)
+}
+
 function asAttachment({ responseStatusCode: responseCode, responseHeaders = [] }: Paused) {
   const isDisposition = ({ name }: Protocol.Fetch.HeaderEntry) => name.toLowerCase() === 'content-disposition'
   const given = responseHeaders.find(isDisposition)?.value ?? ''
@@ -170,8 +197,16 @@ function asAttachment({ responseStatusCode: responseCode, responseHeaders = [] }
   return { responseCode, responseHeaders: [...others, { name: 'Content-Disposition', value }] }
 }
 
-async function decideRequest(view: LiveView, paused: Paused): Promise<NavigationActionPolicy> {
-  const action = describeNavigation(view, paused)
+/** For whoever follows the tab, the page is what it was, and nothing is sent. */
+function asStepToAnswer(action: NavigationAction): NavigationAction {
+  return { ...action, navigationType: 'BACK_FORWARD', request: { ...action.request, method: 'POST' } }
+}
+
+async function decideRequest(
+  view: LiveView,
+  paused: Paused,
+  action: NavigationAction,
+): Promise<NavigationActionPolicy> {
   if (!action.isRedirect && !(await view.departures.mayLeave(paused.frameId))) return 'CANCEL'
   const refused = view.settings.current.regexToCancelSubFramesLoading
   if (!action.isForMainFrame && refused && new RegExp(refused).test(action.request.url ?? '')) return 'CANCEL'

@@ -35,6 +35,7 @@ export class ViewHistory {
     const current = entries[currentIndex]
     const entryIds = entries.map(({ id }) => id)
     await this.#passed.follow(entryIds, currentIndex)
+    if (current) await this.#view.keptAnswers?.noteEntry(current.id)
     return {
       url: current ? addressOf(current) : '',
       title: titleOf(current),
@@ -71,7 +72,8 @@ export class ViewHistory {
   }
 
   async goTo(entryId: number): Promise<void> {
-    const { navigations, session } = this.#view
+    const { keptAnswers, navigations, session } = this.#view
+    keptAnswers?.wantEntry(entryId)
     await navigations.begin(() => session.send('Page.navigateToHistoryEntry', { entryId }))
   }
 }

@@ -15,6 +15,7 @@ import { followViewers, takeMadeDocuments } from './framed_documents.ts'
 import { ViewFrames } from './frames.ts'
 import { ViewHistory } from './history.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
+import type { ViewKeptAnswers } from './kept_answers.ts'
 import type { ViewKeptSession } from './kept_session.ts'
 import { ViewLastWords } from './last_words.ts'
 import { ViewLoads } from './loads.ts'
@@ -70,6 +71,8 @@ export class LiveView {
   contentScripts: ViewContentScripts | undefined
   /** None without a tab. */
   keptSession: ViewKeptSession | undefined
+  /** None without a tab, or of a private one. */
+  keptAnswers: ViewKeptAnswers | undefined
   /** Its first document was an empty one, which stands for what the tab has shown before. */
   isFollowing = false
   /** The page that has opened it. */

@@ -26,12 +26,13 @@ export function serveViewCommands(
       return whenOpen(details.viewId)?.then(run) ?? run()
     })
 
-  serve(commands.load, async ({ loads, firstDocument }, { request, silenceMs }) => {
-    await firstDocument.prepare(request.url ?? '')
+  serve(commands.load, async ({ loads, firstDocument, keptAnswers }, { request, silenceMs, place }) => {
+    await Promise.all([firstDocument.prepare(request.url ?? ''), keptAnswers?.want(place)])
     const isSilent = silenceMs !== undefined && loads.hearsNothing(silenceMs)
     loads.start(request)
     return isSilent
   })
+  serve(commands.noteStep, ({ keptAnswers }, step) => keptAnswers?.keep(step))
   serve(commands.skipCache, ({ loads }) => loads.skipCache())
   serve(commands.askToLeave, ({ departures }, { url, isStep }) => departures.askAhead({ url, isStep }))
   serve(commands.holdsChanges, ({ departures }) => departures.wouldHold())

@@ -58,7 +58,8 @@ export function describeFailedLoad(failed: FailedLoad, device?: DeviceDetails): 
     device?.device && texts.deviceInfo({ deviceName: device.device }),
     device?.appVersion && texts.appVersionInfo({ version: device.appVersion }),
   ]
-  const remedyOfEnd = failed.endedBy === 'sleep' ? 'backToForm' : undefined
+  const isOfForm = failed.endedBy === 'sleep' || failed.endedBy === 'answered'
+  const remedyOfEnd = isOfForm ? 'backToForm' : undefined
   const remedy = failed.endedBy ? remedyOfEnd : remedyFor(code, description, url)
   if (remedy === 'signInToNetwork') {
     hints.push(
@@ -94,6 +95,24 @@ function explainEnd(endedBy: PageEnd): Explanation {
       pair(
         '如果重复提交会有影响（例如订单），请先在网站上查看是否已经送达。',
         'If sending it twice would do harm, as with an order, look on the website first whether it has arrived.',
+      ),
+    ]
+  }
+  if (endedBy === 'answered') {
+    return [
+      pair('此表单已经提交过', 'You Have Already Sent This Form'),
+      pair(
+        '网站已经答复，但答复的网页没有保存下来。',
+        'The website has answered, but that page could not be kept.',
+      ),
+      pair('返回表单可以查看提交的内容。', 'Go back to the form to see what you have sent.'),
+      pair(
+        '再次提交会重复同样的操作，例如重复下单或重复申请。',
+        'Sending it again does the same a second time, as with an order or an application.',
+      ),
+      pair(
+        '如果它只是多个步骤中的一步，请再次提交以继续。',
+        'If it was only one of several steps, send it again to go on.',
       ),
     ]
   }

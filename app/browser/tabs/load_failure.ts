@@ -8,8 +8,11 @@ import { currentEntry, type TabNavigationHistory } from './navigation_history.ts
 import { isSameNavigationTarget } from './navigation_targets.ts'
 import type { PageRequest } from './page_errand.ts'
 
-/** What has ended a page that was there. With the tab's sleep goes what was sent and has got no answer. */
-export type PageEnd = 'crash' | 'person' | 'sleep'
+/**
+ * What has ended a page that was there. With the tab's sleep goes what was sent and has got no answer. An answer that has come
+ * may not be kept.
+ */
+export type PageEnd = 'crash' | 'person' | 'sleep' | 'answered'
 
 /** Why a tab shows no page. */
 export class PageLoadFailure extends Error {
@@ -38,10 +41,11 @@ export function failureOfLostPage(url: string, endedBy: PageEnd): PageLoadFailur
 
 /** Why a tab without a live page shows none where it stands, even if somebody looks. */
 export function failureAsleep(history: TabNavigationHistory): PageLoadFailure | undefined {
-  const { url, isUnanswered } = currentEntry(history) ?? {}
-  if (url === undefined || !isUnanswered) return undefined
-  const error = { description: 'The form has got no answer.', type: 'UNKNOWN' } as const
-  return new PageLoadFailure({ url, isForMainFrame: true, method: 'POST' }, error, 'sleep')
+  const { url, isUnanswered, isAnswerLost } = currentEntry(history) ?? {}
+  if (url === undefined || !(isUnanswered || isAnswerLost)) return undefined
+  const description = isAnswerLost ? 'The answer to the form is gone.' : 'The form has got no answer.'
+  const request = { url, isForMainFrame: true, method: 'POST' }
+  return new PageLoadFailure(request, { description, type: 'UNKNOWN' }, isAnswerLost ? 'answered' : 'sleep')
 }
 
 /** Whether nobody knows of a form that it has arrived. */

@@ -6,10 +6,13 @@ export interface TabHistoryEntry extends BrowserTabNavigationEntry {
   readonly engineId?: number | undefined
   /** It is the answer to a form, and has never come. Its address alone might show a page as if it had. */
   readonly isUnanswered?: boolean | undefined
+  /** It is an answer that has come, and nobody has it any more. */
+  readonly isAnswerLost?: boolean | undefined
 }
 
 /** How the core is told that the entry with the address of a tab's page state is such an answer. */
 export const unansweredForm = 'vexlan_unanswered_form'
+export const lostAnswer = 'vexlan_lost_answer'
 
 /** Where a tab has been and where in that it stands: what the core stores of it. Every change makes a new one. */
 export interface TabNavigationHistory {
@@ -20,14 +23,12 @@ export interface TabNavigationHistory {
 
 export function historyOf(tab: BrowserTab): TabNavigationHistory {
   const { navigationEntries, currentHistoryIndex, persistentWebViewStateMeta: page } = tab
-  const unanswered =
-    page?.stateKind === unansweredForm
-      ? navigationEntries.findLastIndex(({ url }) => url === page.sourceUrl)
-      : undefined
+  const ofPage = navigationEntries.findLastIndex(({ url }) => url === page?.sourceUrl)
   const entries = navigationEntries.map((entry, index) => ({
     ...entry,
     index,
-    ...(index === unanswered && { isUnanswered: true }),
+    ...(index === ofPage && page?.stateKind === unansweredForm && { isUnanswered: true }),
+    ...(index === ofPage && page?.stateKind === lostAnswer && { isAnswerLost: true }),
   }))
   if (entries.length === 0) return { entries, currentIndex: undefined }
   const shown = entries[currentHistoryIndex ?? -1] ?? entries.at(-1)

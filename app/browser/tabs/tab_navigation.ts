@@ -163,7 +163,12 @@ export class TabNavigation {
     const { history } = this.#tab.state
     const isThere = place !== undefined && history.entries[place] !== undefined
     const entered = isThere
-      ? changeEntry(moveTo(history, place), place, { url, engineId: undefined, isUnanswered: undefined })
+      ? changeEntry(moveTo(history, place), place, {
+          url,
+          engineId: undefined,
+          isUnanswered: undefined,
+          isAnswerLost: undefined,
+        })
       : append(history, { url })
     const index = entered.currentIndex ?? 0
     const moved: HistoryChange[] = isThere
@@ -206,6 +211,18 @@ export class TabNavigation {
     const text = entry && cleanNavigationText(title, entry.url)
     if (index === undefined || !entry || text === undefined || text === entry.title) return
     this.#change(changeEntry(history, index, { title: text }), [{ kind: 'title', index, title: text }])
+  }
+
+  /** What has come for a step is not the answer to a form that was there, and that can't come again. */
+  async loseAnswer({ place, url }: { readonly place: number; readonly url: string }): Promise<void> {
+    await this.catchingUp
+    const { history } = this.#tab.state
+    const isLeft = this.#errand.isSent || history.currentIndex !== place
+    if (isLeft || this.#isCovered) return
+    this.#change(changeEntry(history, place, { url, isAnswerLost: true }), [
+      { kind: 'address', index: place, url },
+    ])
+    this.#tab.putToSleep()
   }
 
   /** What the page of our own shows has been found, without the live page. */
@@ -412,13 +429,14 @@ export class TabNavigation {
   #send(destination: Destination, url: string): void {
     this.#errand.begin(destination)
     this.#tab.update(loadBegins)
-    const { requested } = this.#errand
+    const { requested, reopened } = this.#errand
     const { referrer } = requested ?? {}
     const headers = referrer === undefined ? {} : { headers: { Referer: referrer } }
     const insecureUrl = url.startsWith('https:') ? requested?.fallbackUrl : undefined
+    const place = reopened?.isBehind || reopened?.isFallback ? undefined : reopened?.index
     const loading = this.#tab
       .ensurePage(url)
-      .loadUrl({ url, ...headers }, insecureUrl === undefined ? undefined : silenceMs)
+      .loadUrl({ url, ...headers }, { place, silenceMs: insecureUrl === undefined ? undefined : silenceMs })
     const isStillWanted = () => requested !== undefined && this.#errand.requested === requested
     loading
       .then((isSilent) => {
@@ -434,9 +452,9 @@ export class TabNavigation {
 
   #reopen(index: number): void {
     const { history } = this.#tab.state
-    const { url, isUnanswered } = history.entries[index] ?? {}
+    const { url, isUnanswered, isAnswerLost } = history.entries[index] ?? {}
     if (url === undefined) return
-    if (isUnanswered) {
+    if (isUnanswered || isAnswerLost) {
       this.#abandonErrand()
       const left = changeEntry(moveTo(history, index), index, { engineId: undefined })
       this.#change(left, [{ kind: 'position', index }])

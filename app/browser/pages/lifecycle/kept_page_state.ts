@@ -10,13 +10,13 @@ import { within } from '../../../platform/time_limit.ts'
 import { AppLogger } from '../../../telemetry/app_logger.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
-import { currentEntry, unansweredForm } from '../../tabs/navigation_history.ts'
+import { currentEntry, lostAnswer, unansweredForm } from '../../tabs/navigation_history.ts'
 import { pageOf } from '../../tabs/tab_state.ts'
 import type { Clock } from './clock.ts'
 import { readDeviceEnvironment } from './device_environment.ts'
 import { encodePageState, isSamePageState } from './kept_content.ts'
 import { hasContent, isSameStep, type KeptDocument, type LeftPage, LeftPages } from './left_pages.ts'
-import { tellOfLostAnswer } from './lost_answer.ts'
+import { findLostAnswer } from './lost_answer.ts'
 import { type PageState, pageStateClient } from './page_state_client.ts'
 import type { RestoredDocuments } from './restored_documents.ts'
 import { ReturningFrames } from './returning_frames.ts'
@@ -44,6 +44,8 @@ export class KeptPageState {
   #dueAtMs = Number.POSITIVE_INFINITY
   #isPostUnderWay = false
   #isAnswerToForm = false
+  /** Of this page or one before it. */
+  #keepsAnswers = false
   #isRefused = false
   /** In the tab's history, where the person has gone to a step of it. */
   #place: number | undefined
@@ -103,9 +105,27 @@ export class KeptPageState {
   }
 
   onStep(): void {
+    void this.#keepAnswer()
     // The core has the step already, and a start would load its address as if the form had been sent.
     if (currentEntry(this.#tab.state.history)?.isUnanswered) void this.store()
     else this.storeSoon()
+  }
+
+  /** The page itself, as nobody may ask for it once more. What takes its place ends that. */
+  async #keepAnswer(): Promise<void> {
+    const { isPrivate, navigation } = this.#tab
+    const isAnswer = this.#isAnswerToForm
+    const document = this.#documents
+    this.#keepsAnswers ||= isAnswer
+    if (!this.#keepsAnswers || isPrivate) return
+    // The tab may still stand at the page before it.
+    await navigation.catchingUp
+    // The core keeps it with the step.
+    await navigation.stored.written()
+    const { history } = this.#tab.state
+    const { index: place, url } = currentEntry(history) ?? {}
+    if (document !== this.#documents || place === undefined || !url || url !== this.#view.getUrl()) return
+    await this.#view.noteStep({ url, place, isAnswer }).catch(this.#view.ignoreIfClosed)
   }
 
   #retryLater(): void {
@@ -136,7 +156,9 @@ export class KeptPageState {
       // The first that was asked for is given what is its own when it opens.
       if (isFirst && (!page || page.place === this.#restored.place)) {
         const isRefused = this.#isRefused
-        tellOfLostAnswer(this.#tab, { place, page, isStepBefore, isRefused, left: this.#left.all })
+        const lost = findLostAnswer({ place, page, isStepBefore, isRefused, left: this.#left.all })
+        // One that answers to a form is what was kept.
+        if (lost && !isAnswerToForm) await this.#loseAnswer(lost)
         return
       }
       const give = (documents: readonly KeptDocument[], isKnownToEngine: boolean) => {
@@ -242,18 +264,28 @@ export class KeptPageState {
 
   /** Whoever finds the tab again must not take the form for sent. It is one step back, with what was typed. */
   async #storeUnanswered(): Promise<boolean> {
-    const { id, state } = this.#tab
-    const entry = currentEntry(state.history)
+    const entry = currentEntry(this.#tab.state.history)
     if (!entry?.isUnanswered) return true
-    const left = new LeftPages()
     const form = this.#shown.content
-    left.add(...this.#left.all, ...(form ? [form] : []))
-    const encode = () => encodePageState(entry.url, { documents: [], left: left.all })
-    const pageState = encodeWithin(left, encode)
+    return this.#storeWithoutPage(unansweredForm, entry.url, form ? [form] : [])
+  }
+
+  /** Nor for one that is still to be sent. */
+  async #loseAnswer(answer: LeftPage): Promise<void> {
+    // Until then, what is stored may still be forgotten for the page that has come instead.
+    await this.#restored.given
+    await this.#storeWithoutPage(lostAnswer, answer.url, [answer])
+    await this.#tab.navigation.loseAnswer(answer)
+  }
+
+  async #storeWithoutPage(stateKind: string, url: string, pages: readonly LeftPage[]): Promise<boolean> {
+    const left = new LeftPages()
+    left.add(...this.#left.all, ...pages)
+    const pageState = encodeWithin(left, () => encodePageState(url, { documents: [], left: left.all }))
     if (!pageState) return false
     this.#isAnythingStored = true
     this.#stored = undefined
-    const result = await pageStateClient.persist(id, { ...pageState, stateKind: unansweredForm })
+    const result = await pageStateClient.persist(this.#tab.id, { ...pageState, stateKind })
     return result.outcome === 'success'
   }
 

@@ -3,6 +3,7 @@ import type { UserScript } from '../../../../protocol/web_view/web_view.ts'
 import { logWarning } from '../../../telemetry/app_logger.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
+import { lostAnswer, unansweredForm } from '../../tabs/navigation_history.ts'
 import { addTabPageScript } from '../../tabs/page_services.ts'
 import { decodePageState } from './kept_content.ts'
 import { hasContent, type KeptDocument, type LeftPage } from './left_pages.ts'
@@ -96,7 +97,9 @@ async function readKeptPages(tab: BrowserTabRuntime, comingPlace: number): Promi
     const stored = result.outcome === 'success' ? result.value : undefined
     if (!stored) return []
     const { documents, isAnswer, left = [] } = decodePageState(stored)
-    const { sourceUrl = '' } = stored
+    const { sourceUrl = '', stateKind } = stored
+    // There was no page.
+    if (stateKind === unansweredForm || stateKind === lostAnswer) return left
     // One of our own pages may have covered it, or an error, which takes no document's place.
     const known = entries.findLastIndex(({ url }) => url === sourceUrl)
     // It may have changed its address since; another document of the site would have taken its place.
