@@ -576,7 +576,8 @@ export class TabNavigation {
 
   /** The answer to a form for which the live page has no place any more. */
   get #unanswered(): PageLoadFailure | undefined {
-    const { history } = this.#tab.state
+    // A page that has come may not be listed yet: the tab then still stands at the answer that it has left.
+    const history = { ...this.#tab.state.history, currentIndex: this.#aim }
     return currentEntry(history)?.engineId === undefined ? failureAsleep(history) : undefined
   }
 
