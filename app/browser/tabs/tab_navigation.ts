@@ -458,7 +458,7 @@ export class TabNavigation {
       this.#abandonErrand()
       const left = changeEntry(moveTo(history, index), index, { engineId: undefined })
       this.#change(left, [{ kind: 'position', index }])
-      this.#tab.update({ ...atRest, error: this.#problem })
+      this.#tab.update({ ...atRest, error: failureAsleep(left) })
       return
     }
     this.#tab.update({ url })
@@ -576,8 +576,9 @@ export class TabNavigation {
 
   /** The answer to a form for which the live page has no place any more. */
   get #unanswered(): PageLoadFailure | undefined {
-    // A page that has come may not be listed yet: the tab then still stands at the answer that it has left.
-    const history = { ...this.#tab.state.history, currentIndex: this.#aim }
+    const { history } = this.#tab.state
+    // Until the page that has come is listed, the tab still stands at the answer that it has left.
+    if (this.catchingUp) return undefined
     return currentEntry(history)?.engineId === undefined ? failureAsleep(history) : undefined
   }
 
