@@ -79,6 +79,16 @@ test('an answer is read while it grows, and is whole after a reload; stopped, it
   await again.reads(question, process, `answer: ${text} ${notice}`)
   assert.deepEqual(asked, [])
 
+  const { mouse } = first.window
+  const line = await (await first.window.waitForSelector('[data-row][data-kind="answer"] p'))?.boundingBox()
+  assert.ok(line)
+  // Begun beside the first letter.
+  await mouse.move(line.x - 6, line.y + 10)
+  await mouse.down()
+  await mouse.move(line.x + 200, line.y + 10, { steps: 5 })
+  await mouse.up()
+  assert.match(await first.window.evaluate(() => String(getSelection())), /^One dot of x/)
+
   server.replies.push({ text: ['Half an'], until: new Promise(() => {}) })
   await again.ask('And then?')
   await again.reads(
