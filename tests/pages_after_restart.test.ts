@@ -480,6 +480,79 @@ test('what was written with editors is in them again after a restart and after B
   await eventually(() => written(back), kept.with(3, 'agreed!'))
 })
 
+/** What stands in an editor, and what of it comes back where that is not all. */
+const looks: readonly (readonly [string, string?])[] = [
+  [
+    '<table border="1" cellpadding="6" width="400" align="center" style="border-collapse: collapse"><colgroup><col width="120" span="2"></colgroup><tbody><tr valign="top"><th colspan="2" rowspan="2" bgcolor="#eeeeee">A</th></tr></tbody></table>',
+  ],
+  ['<img src="/photo" width="200" height="100">'],
+  ['<ol type="a" start="3" reversed=""><li value="7">B</li></ol>'],
+  ['<p dir="rtl" lang="ar" align="right"><font color="#cc0000" face="Georgia" size="5">C</font></p>'],
+  ['<p style="position: relative; --mark: red; color: var(--mark)">D</p>'],
+  [
+    '<p style="color: red; position: fixed;" data-mce-style="position: fixed">E</p>',
+    '<p style="color: red;">E</p>',
+  ],
+  ['<p style="color: red; background-image: url(/load);">F</p>', '<p style="color: red;">F</p>'],
+  ['<p style="--a: u\\72l(/load); color: red;">G</p>', '<p style="color: red;">G</p>'],
+  ['<p style="color: red; background: var(--a) url(/load);">H</p>', '<p>H</p>'],
+  [
+    '<table background="/load"><tbody><tr><td>I</td></tr></tbody></table>',
+    '<table><tbody><tr><td>I</td></tr></tbody></table>',
+  ],
+  ['<img src="/none" onerror="run()" width="20">', '<img src="/none" width="20">'],
+  ['<a href=" java\nscript:run()" ping="/load">J</a>', '<a>J</a>'],
+  ['<input type="hidden" value="secret"><link rel="stylesheet" href="/load"><script>run()</script>', ''],
+]
+/** Such an editor shows a text in wrappings, and reads it without. */
+const wrapped = `<p><span data-slate-node="text"><span data-slate-leaf="true"><b style="color: red">K</b></span></span><span data-slate-void="true" style="position: relative"><span id="w-e-image-container-1" style="width: 200px"><img src="/photo" style="width: 100%"></span><span data-slate-spacer="true">\ufeff</span></span></p>
+<div class="table-container"><table width="100%"><colgroup><col width="120"></colgroup><tbody><tr><td>L</td></tr></tbody></table></div>`
+const unwrapped = `<p><b style="color: red">K</b><img src="/photo" style="width: 200px"></p>
+<table width="100%"><colgroup><col width="120"></colgroup><tbody><tr><td width="120">L</td></tr></tbody></table>`
+
+test('what was written with an editor looks the same after a restart, and nothing in it runs or loads', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<div contenteditable></div><div contenteditable id="w-e-textarea-1"></div><script>
+      for (const editor of document.querySelectorAll('div'))
+        editor.onpaste = (event) => {
+          event.preventDefault()
+          // Whatever has another type comes from elsewhere, and loses its styles.
+          editor.innerHTML = event.clipboardData.getData('x-tinymce/html')
+        }</script>`,
+  })
+  const profile = newProfile()
+  const window = await TimedWindow.open(t, folder, { profile })
+  const tab = await window.openTab(site.url('/'))
+  await window.focusPage()
+  const page = await window.page(site.url('/'))
+  await drawn(page)
+  const written = [looks.map(([html]) => `<section>${html}</section>`).join(''), wrapped]
+  for (const [index, html] of written.entries()) {
+    await page.focus(`div:nth-of-type(${index + 1})`)
+    await page.evaluate((given) => {
+      const editor = document.activeElement as HTMLElement
+      editor.onbeforeinput = (event) => {
+        event.preventDefault()
+        editor.innerHTML = given
+      }
+    }, html)
+    await page.keyboard.type('x')
+  }
+  await window.untilStored(tab, '>J<')
+  await window.untilStored(tab, '>L<')
+  await window.killAll()
+
+  const again = await TimedWindow.open(t, folder, { profile })
+  await again.untilLoaded(tab)
+  const restored = await again.page(site.url('/'))
+  const shown = () =>
+    restored.evaluate(() => [
+      ...[...document.querySelectorAll('section')].map(({ innerHTML }) => innerHTML),
+      document.querySelector('div:nth-of-type(2)')?.innerHTML,
+    ])
+  await eventually(shown, [...looks.map(([html, kept = html]) => kept), unwrapped])
+})
+
 test('an editor that is written in part by part is whole again after a restart, or left to what its page has kept', async (t) => {
   const editor = (more = '') =>
     `<article contenteditable="false"><h1 contenteditable></h1><p role="button">Write here</p>${more}</article>`

@@ -1,4 +1,6 @@
 import { editorsInParts, isAllInParts } from './editor_parts.ts'
+import { removeUnsafe } from './unsafe_attributes.ts'
+import { wrapsText, writeAsSaved } from './wrapped_text.ts'
 
 /** What stands in an editor: its lines, and the same with its form. */
 export interface RichText {
@@ -9,9 +11,7 @@ export interface RichText {
 const blocks =
   'p, div, li, ul, ol, dl, dt, dd, h1, h2, h3, h4, h5, h6, blockquote, pre, table, tr, hr, figure'
 const neverKept =
-  'script, style, template, iframe, object, embed, svg, canvas, video, audio, button, [hidden]'
-const keptAttributes = /^(id|href|src|alt|title|style|class|dir|lang|start|colspan|rowspan|data-.*)$/
-const unsafeAddress = /^\s*(javascript|data|blob):/i
+  'script, style, link, meta, base, template, iframe, object, embed, svg, canvas, video, audio, button, [hidden], input:is([type=hidden], [type=password])'
 /** Many editors put these into an empty line, to have a place for the caret. */
 export const invisible = /[\u200b\ufeff]/g
 
@@ -28,13 +28,13 @@ export function readRichText(editor: HTMLElement): RichText {
   for (const [index, element] of [...editor.querySelectorAll('*')].entries())
     if (isOnlyShown(element)) copies[index]?.remove()
   for (const element of copy.querySelectorAll(neverKept)) element.remove()
+  if (editor.matches(wrapsText)) writeAsSaved(copy)
   writeLists(copy)
   writeParagraphs(copy)
   // Those of its parts are the editor's own.
   for (const part of copy.querySelectorAll('[contenteditable]')) part.removeAttribute('id')
   for (const element of copy.querySelectorAll('*')) {
-    for (const { name, value } of [...element.attributes])
-      if (!keptAttributes.test(name) || unsafeAddress.test(value)) element.removeAttribute(name)
+    removeUnsafe(element)
     if (element.matches('img:not([src])')) element.remove()
   }
   const texts = elsewhere.createTreeWalker(copy, NodeFilter.SHOW_TEXT)
@@ -117,7 +117,7 @@ export function enterRichText(editor: HTMLElement, given: RichText): void {
     const giveBack = borrowKeyboard(editor)
     await selectAll(editor, selection)
     // Such an editor writes on in the kind of line where the old text began.
-    if (editor.matches('[id^=w-e-textarea]') && !selection.isCollapsed) {
+    if (editor.matches(wrapsText) && !selection.isCollapsed) {
       tellOfInput(editor, selection, 'deleteByCut')
       await undefined
       // It still points at what has gone.
@@ -199,6 +199,8 @@ function pasteInto(editor: HTMLElement, selection: Selection, { text, html }: Ri
   if (html !== '') {
     dataTransfer.setData('text/html', html)
     dataTransfer.setData('text/plain', text)
+    // Such an editor takes styles only from itself.
+    dataTransfer.setData('x-tinymce/html', html)
   }
   const init = { bubbles: true, cancelable: true, composed: true }
   if (!editor.dispatchEvent(new ClipboardEvent(type, { ...init, clipboardData: dataTransfer }))) return
