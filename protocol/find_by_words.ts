@@ -39,7 +39,7 @@ function formsOf(words: string): readonly string[] {
 }
 
 /** Nobody types spaces between them. One that only joins the others may be missing elsewhere. */
-function chineseWordsIn(text: string): readonly string[] {
+export function chineseWordsIn(text: string): readonly string[] {
   if (!/\p{Script=Han}{2}/u.test(text)) return [text]
   const parts = Array.from(new Intl.Segmenter('zh', { granularity: 'word' }).segment(text))
   const words = parts.flatMap(({ segment, isWordLike }) => (isWordLike && segment !== '的' ? segment : []))

@@ -41,6 +41,9 @@ test('the history comes newest first and in pages, and is searched in titles and
   assert.deepEqual(await read(), ['学习笔记：光合作用', '100% sure', 'Photosynthesis'])
   assert.deepEqual(await read(1, 1), ['100% sure'])
   assert.deepEqual(await find('光合'), ['学习笔记：光合作用'])
+  // Nobody types blanks between Chinese words.
+  assert.deepEqual(await find('光合笔记'), ['学习笔记：光合作用'])
+  assert.deepEqual(await find('光合笔记', 50, 1), [])
   assert.deepEqual(await find('WIKI photo'), ['Photosynthesis'])
   visit('https://d.test/', 'Ägypten – Погода в Осло', 40)
   assert.deepEqual(await find('agypten - осло'), ['Ägypten – Погода в Осло'])

@@ -1,4 +1,5 @@
 import { HistoryError } from '../../protocol/errors.ts'
+import { chineseWordsIn } from '../../protocol/find_by_words.ts'
 import * as calls from '../../protocol/history.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
 import { forgetUnchosenSites } from '../preferences/site_settings.ts'
@@ -91,9 +92,18 @@ export function searchVisits(
 ): calls.NativeHistoryEntry[] {
   const words = query.toLowerCase().split(/\s+/).filter(Boolean)
   if (words.length === 0) fail(HistoryError, HistoryError.of.invalidInput({ field0: 'an empty query' }))
-  const { sql, patterns } = holdsWords(words)
-  const found = `${shown} WHERE ${sql} ${newestFirst} LIMIT ? OFFSET ?`
-  return db.all<VisitRow>(found, ...patterns, limit, offset).map(entryOf)
+  const find = (wanted: readonly string[], limit: number, offset: number) => {
+    const { sql, patterns } = holdsWords(wanted)
+    return db.all<VisitRow>(
+      `${shown} WHERE ${sql} ${newestFirst} LIMIT ? OFFSET ?`,
+      ...patterns,
+      limit,
+      offset,
+    )
+  }
+  const parts = words.flatMap(chineseWordsIn)
+  const isApart = parts.length > words.length && find(words, 1, 0).length === 0
+  return find(isApart ? parts : words, limit, offset).map(entryOf)
 }
 
 function entryOf({ id, url, title, shownAtMs }: VisitRow): calls.NativeHistoryEntry {
