@@ -215,6 +215,15 @@ test('a page that lies across is as wide as the others, and can be turned for as
   assert.deepEqual(await shapes(), [across, upright])
   const turned = await middleOf(window, 'Across the page')
   assert.ok(turned.width > 2 * turned.height)
+
+  // Enlarged, a page is seen from where somebody has pushed it to.
+  for (let times = 0; times < 3; times++) await pressKey(window, 'Control+=')
+  await window.$eval('.pdf-pages', (all) => all.scrollTo({ left: 200 }))
+  await pressKey(window, 'Control+Tab')
+  await window.waitForSelector('.pdf-pages .page', { hidden: true })
+  await pressKey(window, 'Control+Shift+Tab')
+  await readingAt(window, 2)
+  await eventually(() => window.$eval('.pdf-pages', ({ scrollLeft }) => Math.round(scrollLeft / 10)), 20)
 })
 
 test('among pages of many sizes a link leads to its point, which stays in its place, and the End key to the end', async (t) => {

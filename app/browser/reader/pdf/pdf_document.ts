@@ -25,6 +25,8 @@ export interface PdfPlace {
   readonly page: number
   /** How far its top is scrolled away, as a part of its height. */
   readonly offset: number
+  /** How far its left side is, as a part of its width. */
+  readonly across?: number
   /** 1 fits the page to the width. */
   readonly zoom: number
   /** By how many degrees the pages are turned clockwise. */

@@ -174,9 +174,15 @@ export class PdfView {
 
   get place(): PdfPlace {
     const page = store.get(this.#page)
-    const { offsetTop = 0, offsetHeight = 1 } = this.#viewer.getPageView(page)?.div ?? {}
+    const {
+      offsetLeft = 0,
+      offsetTop = 0,
+      offsetWidth = 1,
+      offsetHeight = 1,
+    } = this.#viewer.getPageView(page)?.div ?? {}
+    const across = (this.#container.scrollLeft - offsetLeft) / offsetWidth
     const offset = (this.#container.scrollTop - offsetTop) / offsetHeight
-    return { page, offset, zoom: this.#zoom, turn: this.#viewer.pagesRotation }
+    return { page, offset, across, zoom: this.#zoom, turn: this.#viewer.pagesRotation }
   }
 
   /** From zero; nothing happens for a page that there isn't. */
@@ -302,9 +308,11 @@ export class PdfView {
     this.#viewer.currentScale = ((clientWidth + 0.01) / first.width) * first.scale * this.#zoom
   }
 
-  async #goTo({ page, offset }: PdfPlace): Promise<void> {
+  async #goTo({ page, offset, across = 0 }: PdfPlace): Promise<void> {
     const view = this.#viewer.getPageView(page)
-    if (!view || (page === 0 && offset === 0)) return
+    if (!view) return
+    if (across > 0) this.#container.scrollLeft = view.div.offsetLeft + across * view.div.offsetWidth
+    if (page === 0 && offset === 0) return
     const go = () => {
       this.#container.scrollTop = view.div.offsetTop + offset * view.div.offsetHeight
     }
