@@ -867,6 +867,69 @@ test('a form that was sent is back after a restart if it still stood there, and 
   }
 })
 
+test('what was picked for a form in another window or frame is back after a restart, but no password', async (t) => {
+  const picker = (form: string) =>
+    `<input type="password"><button onclick="${form}.pick('Ada', 'Harbour' + document.querySelector('input').value)">Ada</button>`
+  const formWith = (rest: string) => `<input id="who"><input id="unit"><script>
+    function pick(name, unit) { who.value = name; document.querySelector('#unit').value = unit }</script>${rest}`
+  const site = await startTestSite(t, {
+    '/window': formWith('<iframe src="/menu"></iframe>'),
+    '/menu': `<button onclick="open('/opened', '', 'width=500,height=500')">Pick</button>`,
+    '/opened': picker('opener.parent').replace(')">', '); window.close()">'),
+    '/around': formWith('<iframe src="/inside"></iframe>'),
+    '/inside': picker('parent'),
+    '/frames': '<iframe src="/form" name="form"></iframe><iframe src="/beside"></iframe>',
+    '/form': formWith(''),
+    '/beside': picker('parent.form'),
+    '/sign-in': formWith('<input id="note"><iframe src="/password"></iframe>'),
+    '/password': picker('parent'),
+  })
+  const cases = [
+    { path: '/window', pickedIn: '/opened' },
+    { path: '/around', pickedIn: '/inside' },
+    { path: '/frames', formIn: '/form', pickedIn: '/beside' },
+  ]
+  const fieldsOf = async (page: Page, path: string) => {
+    const frame = await page.waitForFrame(site.url(path))
+    return frame.$$eval('#who, #unit', (fields) => fields.map((field) => (field as HTMLInputElement).value))
+  }
+  const press = async (page: Page, path: string) => {
+    await drawn(page)
+    await (await page.waitForFrame(site.url(path))).click('button')
+  }
+  const profile = newProfile()
+  const window = await TimedWindow.open(t, folder, { profile })
+  const tabs: string[] = []
+  for (const { path, formIn = path, pickedIn } of cases) {
+    const tab = await window.openTab(site.url(path))
+    tabs.push(tab)
+    const page = await window.page(site.url(path))
+    if (path === '/window') await press(page, '/menu')
+    await press(path === '/window' ? await window.page(site.url(pickedIn)) : page, pickedIn)
+    await eventually(() => fieldsOf(page, formIn), ['Ada', 'Harbour'])
+    await window.run((id) => testTabs.until(() => testTabs.tabInFront().id === id), tab)
+    await window.untilStored(tab, 'Harbour')
+  }
+  const signIn = await window.openTab(site.url('/sign-in'))
+  const page = await window.page(site.url('/sign-in'))
+  await window.focusPage()
+  await (await page.waitForFrame(site.url('/password'))).type('input', 'secret')
+  await press(page, '/password')
+  await eventually(() => fieldsOf(page, '/sign-in'), ['Ada', 'Harboursecret'])
+  await page.type('#note', 'call back')
+  await window.untilStored(signIn, 'call back')
+  const stored = await window.run((id) => testLifecycle.storedState(id), signIn)
+  assert.doesNotMatch(stored, /secret/)
+  await window.killAll()
+
+  const again = await TimedWindow.open(t, folder, { profile })
+  for (const [index, { path, formIn = path }] of cases.entries()) {
+    await again.showTab(tabs[index] ?? '')
+    const page = await again.page(site.url(path))
+    await eventually(() => fieldsOf(page, formIn), ['Ada', 'Harbour'])
+  }
+})
+
 test('a form whose answer may not be kept says after each restart that it was sent, and is still there to look at', async (t) => {
   const asked: string[] = []
   const site = await startTestSite(t, {

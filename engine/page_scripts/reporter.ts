@@ -1,5 +1,6 @@
 import { listenToPerson } from './listen.ts'
 import { reportClick, reportKeyPress, reportPress } from './reporter/acts.ts'
+import { onActedBeside, tellActBeside } from './reporter/acts_beside.ts'
 import { followAgentActs } from './reporter/clipboard.ts'
 import {
   noteContextMenu,
@@ -47,7 +48,7 @@ import './reporter/saved_link.ts'
 import { noteScroll, reportWheel } from './reporter/scrolling.ts'
 import { lookWhenLeft, noteSessionUse } from './reporter/session.ts'
 import './reporter/selected_words.ts'
-import { forgetFieldsBefore, noteFieldsBefore } from './reporter/set_fields.ts'
+import { forgetFieldsBefore, keepFieldsBefore, noteFieldsBefore } from './reporter/set_fields.ts'
 import { noteSecret, reportSignIn } from './reporter/sign_in.ts'
 import './reporter/shown_file.ts'
 import {
@@ -155,6 +156,7 @@ listenToPerson({
     noteActed()
   },
 })
+listenToPerson({ click: tellActBeside })
 // Before what the page would do with it, and before it counts as the person's work there.
 listenToPerson({ drop: takeDropped }, { capture: true })
 listenToPerson({ dragover: offerToBrowser }, {})
@@ -217,6 +219,10 @@ visualViewport?.addEventListener('scroll', noteScrolled)
 onWrittenInFrame((frame, isDone) => {
   noteWritten(frame, isDone)
   setTimeout(noteTyped)
+})
+onActedBeside(() => {
+  keepFieldsBefore()
+  noteActed()
 })
 followHead()
 fitPlainText()

@@ -1,7 +1,7 @@
 import { world } from '../world.ts'
 
 /** The link of our scripts in the frame around. All frames of a site share our world. */
-type Surroundings = Window & {
+export type Surroundings = Window & {
   readonly vexlanLink?: { answer(name: string, value: unknown): Promise<unknown> }
 }
 

@@ -22,6 +22,10 @@ export function noteFieldsBefore(event: Event): void {
   // Of those a text field tells itself.
   if (isLetter && target instanceof Element && isTextField(target)) return
   if (before && event instanceof KeyboardEvent) return
+  keepFieldsBefore()
+}
+
+export function keepFieldsBefore(): void {
   const isSetByScripts = (field: HTMLElement) => !['editable', undefined].includes(kindOf(field))
   const present = allFields()
     .filter(isSetByScripts)
