@@ -553,6 +553,65 @@ test('what was written with an editor looks the same after a restart, and nothin
   await eventually(shown, [...looks.map(([html, kept = html]) => kept), unwrapped])
 })
 
+test('a mail comes back in the same blocks, whatever its page has put first into the editor', async (t) => {
+  const firsts = {
+    heading: '<h1>Rules</h1>',
+    list: '<ul><li>one</li><li>two</li></ul>',
+    table: '<table><tbody><tr><td>a</td><td>b</td></tr></tbody></table>',
+    quotation: '<blockquote><p>said</p></blockquote>',
+    code: '<pre>let a</pre>',
+    picture: '<p><img src="/dot.png" alt="dot"></p>',
+    box: '<div><h2>Rules</h2><p>of the house</p></div>',
+    words: 'Hello <b>you</b>',
+  }
+  const drafts = Object.entries(firsts).map(([name, first]) => [
+    name,
+    `${first}<p>No smoking</p><div>Ann</div>`,
+  ])
+  const editorsWith = (kind: string) =>
+    drafts
+      .map(([name, draft]) => `<div contenteditable id="${kind}-${name}" class="${kind}">${draft}</div>`)
+      .join('')
+  // The second kind puts in by itself what is pasted.
+  const site = await startTestSite(t, {
+    '/': `${editorsWith('plain')}${editorsWith('mce-content-body')}<script>
+      for (const editor of document.querySelectorAll('.mce-content-body'))
+        editor.onpaste = (event) => {
+          event.preventDefault()
+          document.execCommand('insertHTML', false, event.clipboardData.getData('text/html'))
+        }
+    </script>`,
+  })
+  const profile = newProfile()
+  const window = await TimedWindow.open(t, folder, { profile })
+  const tab = await window.openTab(site.url('/'))
+  await window.focusPage()
+  const page = await window.page(site.url('/'))
+  const written = (shown: Page) =>
+    shown.$$eval('[contenteditable]', (all) => all.map(({ id, innerHTML }) => [id, innerHTML]))
+  await drawn(page)
+  for (const [id] of await written(page)) {
+    await page.click(`#${id} > p:nth-last-child(2)`)
+    await page.keyboard.press('End')
+    await page.keyboard.type(` in ${id}`)
+  }
+  const kept = ['plain', 'mce-content-body'].flatMap((kind) =>
+    drafts.map(([name, draft]) => [
+      `${kind}-${name}`,
+      draft?.replace('smoking', `smoking in ${kind}-${name}`),
+    ]),
+  )
+  assert.deepEqual(await written(page), kept)
+  await window.untilStored(tab, 'in mce-content-body-words')
+  await window.killAll()
+
+  const again = await TimedWindow.open(t, folder, { profile })
+  await again.untilLoaded(tab)
+  await again.focusPage()
+  const restored = await again.page(site.url('/'))
+  await eventually(() => written(restored), kept)
+})
+
 test('an editor that is written in part by part is whole again after a restart, or left to what its page has kept', async (t) => {
   const editor = (more = '') =>
     `<article contenteditable="false"><h1 contenteditable></h1><p role="button">Write here</p>${more}</article>`

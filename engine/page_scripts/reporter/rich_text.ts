@@ -104,6 +104,9 @@ export function isReadyForText(editor: HTMLElement): boolean {
   return isWhole(editor) && (document.hasFocus() || readRichText(editor).text === '')
 }
 
+/** Such editors write on in the kind of line where the old text began. */
+const writesOn = `${wrapsText}, .ck-content:has(> :is(ul, ol):first-child)`
+
 let entering: Promise<unknown> = Promise.resolve()
 
 /**
@@ -116,9 +119,9 @@ export function enterRichText(editor: HTMLElement, given: RichText): void {
     if (!selection) return
     const giveBack = borrowKeyboard(editor)
     await selectAll(editor, selection)
-    // Such an editor writes on in the kind of line where the old text began.
-    if (editor.matches(wrapsText) && !selection.isCollapsed) {
-      tellOfInput(editor, selection, 'deleteByCut')
+    if (editor.matches('.mce-content-body')) beginWithPlainLine(editor, selection)
+    if (editor.matches(writesOn) && !selection.isCollapsed) {
+      pasteInto(editor, selection, { text: '', html: '' })
       await undefined
       // It still points at what has gone.
       selection.removeAllRanges()
@@ -192,6 +195,14 @@ function firstPlace(node: Node): Node {
   return firstChild && firstChild.nodeName !== 'BR' ? firstPlace(firstChild) : node
 }
 
+/** Otherwise all that comes would stand in the heading, list or quotation that was first. */
+function beginWithPlainLine(editor: HTMLElement, selection: Selection): void {
+  // Some have a place of their own for what is pasted.
+  if (selection.isCollapsed || !editor.contains(selection.anchorNode)) return
+  editor.prepend(editor.ownerDocument.createElement('br'))
+  selection.selectAllChildren(editor)
+}
+
 /** With the events of the engine, and what it does itself when nobody else has done it. */
 function pasteInto(editor: HTMLElement, selection: Selection, { text, html }: RichText): void {
   const dataTransfer = new DataTransfer()
@@ -208,8 +219,12 @@ function pasteInto(editor: HTMLElement, selection: Selection, { text, html }: Ri
   // The engine would put all of it into the first.
   if (editor.closest(editorsInParts)) return
   const { ownerDocument: page } = editor
-  if (html === '') page.execCommand('delete')
-  else if (!insertHtml(page, html)) page.execCommand('insertText', false, text)
+  if (html === '') {
+    page.execCommand('delete')
+    return
+  }
+  beginWithPlainLine(editor, selection)
+  if (!insertHtml(page, html)) page.execCommand('insertText', false, text)
 }
 
 /** Answers whether the engine is to do it. */
