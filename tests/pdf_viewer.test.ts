@@ -118,12 +118,18 @@ test('a document behind a login opens with one request, wherever it comes from, 
   await start.click('#new')
   await readingAt(window, 1)
   assert.deepEqual(requests.splice(0), ['GET /paper', 'POST /paper', 'GET /paper'])
+  const database = new DatabaseSync(join(first.profile.support, 'vexlan.sqlite'), { readOnly: true })
+  const kept = database.prepare('SELECT 1 FROM tab_page_state WHERE instr(CAST(state AS TEXT), ?)')
+  const isKept = (words: string) => kept.get(words) !== undefined
+  // The whole page stays in sight.
+  await pressKey(window, 'Control+]')
+  await eventually(() => isKept('"turn":90'), true)
+  await pressKey(window, 'Control+[')
+  await eventually(() => isKept('"turn":90'), false)
   await press(window, 'vexlan-pdf-page-input', 'vexlan-pdf-page-input')
   await window.keyboard.type('7\n')
   await readingAt(window, 7)
-  const database = new DatabaseSync(join(first.profile.support, 'vexlan.sqlite'), { readOnly: true })
-  const kept = database.prepare(`SELECT 1 FROM tab_page_state WHERE CAST(state AS TEXT) LIKE '%"page":6%'`)
-  while (!kept.get()) await new Promise((resolve) => setTimeout(resolve, 20))
+  await eventually(() => isKept('"page":6'), true)
   database.close()
   await first.close()
 

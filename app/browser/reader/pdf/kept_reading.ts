@@ -50,7 +50,7 @@ export function keepReading(tab: BrowserTabRuntime, document: PdfDocument, pages
   // The same document may have been read elsewhere before.
   keepSoon()
   const ending = new AbortController()
-  for (const type of ['scroll', 'input', 'change', 'click', 'mark'])
+  for (const type of ['scroll', 'fit', 'input', 'change', 'click', 'mark'])
     pages.addEventListener(type, keepSoon, { passive: true, signal: ending.signal })
   return () => {
     ending.abort()

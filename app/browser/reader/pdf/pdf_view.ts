@@ -306,6 +306,8 @@ export class PdfView {
     this.#width = clientWidth
     // The page is as wide as the whole pixels in its size.
     this.#viewer.currentScale = ((clientWidth + 0.01) / first.width) * first.scale * this.#zoom
+    // A page that is whole in sight doesn't scroll.
+    if (isForced) this.#container.dispatchEvent(new Event('fit'))
   }
 
   async #goTo({ page, offset, across = 0 }: PdfPlace): Promise<void> {
