@@ -38,6 +38,11 @@ const pages: [title: string, headings: readonly string[], expected: string, more
     ['Why the farmers of the lower valley have gone to court'],
     'Why the farmers of the lower valley have gone to court',
   ],
+  [
+    'Bug #1: Room 204 is booked twice - Exhibition - Tracker',
+    ['Exhibition', 'Bug #1', 'Room 204 is booked twice'],
+    'Room 204 is booked twice',
+  ],
   // Nothing tells which part is the site's name, and a title with it is better than half a title.
   ['Rome – a travel diary: day 3', [], 'Rome – a travel diary: day 3'],
   ['The Valley Post', ['Today', 'Weather'], 'The Valley Post'],

@@ -70,6 +70,9 @@ function uncoverForms(page: Document): void {
       if ((field.getAttribute(name) ?? '') in HTMLFormElement.prototype) field.removeAttribute(name)
 }
 
+/** The subject of a ticket or of a letter often stands below that of its project or folder. */
+const titles = 'h1, h2, h3'
+
 function titleOf(page: Document): string {
   const named = (name: string) =>
     page.querySelector<HTMLMetaElement>(`meta[property="${name}"], meta[name="${name}"]`)?.content.trim()
@@ -78,7 +81,7 @@ function titleOf(page: Document): string {
     localName === 'h1' ||
     (!!lettersOf(textContent) && lettersOf(page.title).startsWith(lettersOf(textContent)))
   const text = [...page.querySelectorAll('main :is(h1, h2)')].find(leads)?.closest('main')
-  const headings = [...(text ?? page).querySelectorAll('h1, h2')].filter((heading) => !leadsToStart(heading))
+  const headings = [...(text ?? page).querySelectorAll(titles)].filter((heading) => !leadsToStart(heading))
   return articleTitle({
     documentTitle: page.title,
     headings: headings.map((heading) =>
@@ -95,7 +98,7 @@ function titleOf(page: Document): string {
 /** Only the page's own words tell what its title is. */
 function translateWithTitle(page: Document, translate: () => void): string {
   const title = titleOf(page)
-  const heading = [...page.querySelectorAll('h1, h2')].find(
+  const heading = [...page.querySelectorAll(titles)].find(
     (each) => lettersOf(textWithoutButtons(each)) === lettersOf(title),
   )
   translate()
@@ -125,7 +128,7 @@ function isStart(address: string): boolean {
 
 /** Readers leave a heading out that is the title, letter by letter. */
 function repeatTitle(article: Element, title: string): void {
-  for (const heading of article.querySelectorAll('h1, h2')) {
+  for (const heading of article.querySelectorAll(titles)) {
     if (lettersOf(heading.textContent) === lettersOf(title)) heading.textContent = title
   }
 }
