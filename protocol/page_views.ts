@@ -1,4 +1,5 @@
 import type { DocumentLayout } from './framed_document.ts'
+import type { FramedText } from './framed_text.ts'
 import { KeptFileProgress, OfferedFile, OpenedFile, SavedFile, ShownFile } from './page_files.ts'
 import {
   EdgeInsets,
@@ -191,6 +192,11 @@ export const pageViewCommands = {
     gives: list(
       record('FramedDocument', { frameId: text, layout: json<DocumentLayout>('DocumentLayout'), path: text }),
     ),
+  }),
+  /** What the frames in sight say: in the language in which they are shown, or in their own. */
+  readFramedTexts: method('readFramedTexts', {
+    takes: record('FramedTextWish', { viewId, asShown: bool }),
+    gives: json<readonly FramedText[]>('FramedTexts'),
   }),
   /** Prints the frame that the person means rather than the page around it. Answers whether there is one. */
   printFrame: method('printFrame', { takes: ofView, gives: bool }),

@@ -17,6 +17,7 @@ export const pageScripts: BuildOptions = {
     'last_words.ts',
     'find_in_page.ts',
     'frames_on_paper.ts',
+    'framed_text.ts',
     'translation.ts',
     'agent.ts',
     'page_readers.ts',

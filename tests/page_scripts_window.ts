@@ -1,3 +1,4 @@
+import type { ExtractionManner } from '../app/browser/reader/page_article.ts'
 import { extractReadableArticle } from '../app/browser/reader/readability_bridge.ts'
 import { nativeCoreService } from '../app/core_bridge/runtime/native_core_service.ts'
 import { configureUserScriptRuntime, pageScriptEvents } from '../app/userscripts/runtime/configure_page.ts'
@@ -35,7 +36,7 @@ export interface ScriptedTestPage extends OpenPage {
   /** Whether every script is known to have run in the document that is there. */
   isConfirmed(): boolean
   isWorkedIn(): boolean
-  article(): ReturnType<typeof extractReadableArticle>
+  article(manner?: ExtractionManner): ReturnType<typeof extractReadableArticle>
 }
 
 async function pluginScripts(): Promise<string[]> {
@@ -62,7 +63,7 @@ async function open(): Promise<ScriptedTestPage> {
     probe: () => probePage(view),
     isConfirmed: () => userScriptControllerState(view).injectionConfirmed,
     isWorkedIn: () => isWorkedIn(view),
-    article: () => extractReadableArticle(view, { url: '', title: '' }),
+    article: (manner) => extractReadableArticle(view, { url: '', title: '' }, manner),
   }
 }
 

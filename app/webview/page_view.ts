@@ -1,3 +1,4 @@
+import type { FramedText } from '../../protocol/framed_text.ts'
 import { newOpeningAddress, openingAddressOfNoSite } from '../../protocol/opening_address.ts'
 import {
   type CallAsyncJavaScriptResult,
@@ -551,6 +552,11 @@ export class VexlanWebViewController {
       { functionBody, arguments: values },
       { value: null },
     )
+  }
+
+  /** What the frames in sight say. */
+  readFramedTexts(asShown: boolean): Promise<readonly FramedText[]> {
+    return this.callEngine(pageViewCommands.readFramedTexts, { asShown }, [])
   }
 
   /** How much larger or smaller than it takes itself to be the page is drawn: in its own pixels, its reports give places. */

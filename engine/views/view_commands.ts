@@ -3,6 +3,7 @@ import { pageViewCommands as commands } from '../../protocol/page_views.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
 import { isCapturing } from './captures.ts'
 import { findDropped } from './dropped_documents.ts'
+import { readFramedTexts } from './framed_texts.ts'
 import { hasFramesFromElsewhere, pictureFrames } from './frames_on_paper.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
@@ -56,6 +57,8 @@ export function serveViewCommands(
   serve(commands.findNext, ({ find }, { forward }) => find.next(forward))
   serve(commands.clearMatches, ({ find }) => find.clear())
   serve(commands.finishFind, ({ find }) => find.finish())
+
+  serve(commands.readFramedTexts, (view, { asShown }) => readFramedTexts(view, asShown))
 
   serve(commands.findDropped, (view, { frameId }) => findDropped(view, frameId))
   serve(commands.takeZoomWheel, ({ sizeGestures }) => sizeGestures.takeWheel())

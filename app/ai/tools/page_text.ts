@@ -11,7 +11,7 @@ export const cutText = (page: PageText): PageText => ({ ...page, text: page.text
 export async function readPageText(page: VexlanWebViewController): Promise<PageText> {
   const known = { url: page.getUrl() ?? '', title: page.getTitle() ?? '' }
   try {
-    const { url, title, renderedContent } = await extractReadableArticle(page, known)
+    const { url, title, renderedContent } = await extractReadableArticle(page, known, { isWhole: true })
     return cutText({ url, title, text: renderedContent })
   } catch (error) {
     const text = await page.evaluateJavascript('document.body?.innerText')

@@ -1,6 +1,8 @@
 export interface ExtractionManner {
   /** In the language in which the person reads the page, not in its own. */
   readonly asShown?: boolean
+  /** Also the short texts in frames beside an article, which are mostly advertising. */
+  readonly isWhole?: boolean
 }
 
 /** Fails with a message for the person. */

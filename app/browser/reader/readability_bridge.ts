@@ -1,3 +1,4 @@
+import type { FramedText } from '../../../protocol/framed_text.ts'
 import { currentTranslations, pair } from '../../l10n/l10n.ts'
 import { StateError } from '../../platform/state_error.ts'
 import { TimeLimitError, within } from '../../platform/time_limit.ts'
@@ -23,13 +24,14 @@ interface KnownPage {
 export async function extractReadableArticle(
   page: ScriptedPage,
   known: KnownPage,
-  { asShown = false }: ExtractionManner = {},
+  { asShown = false, isWhole = false }: ExtractionManner = {},
 ): Promise<PageArticle> {
   await waitForReadablePage(page, Date.now() + limitMs)
+  const framed = await page.readFramedTexts(asShown)
   const result = await runPagePluginCommand(page, {
     plugin,
     command: 'extract',
-    ...(asShown && { arguments: { asShown } }),
+    arguments: { asShown, hasFrames: framed.length > 0 },
   })
   if (!result.ok) {
     const reason = `${result.code} ${result.message}`
@@ -38,7 +40,26 @@ export async function extractReadableArticle(
   if (typeof result.value !== 'object' || result.value === null || Array.isArray(result.value)) {
     throw new StateError(currentTranslations().browser.workspace.articleExtraction.invalidResult)
   }
-  return readArticle(result.value, known)
+  return readArticle(withFrames(result.value as FoundArticle, framed, isWhole), known)
+}
+
+type FoundArticle = { readonly isProbablyReaderable?: boolean } & Partial<FramedText>
+
+/** In some pages, such as those for mail, a frame holds what the person reads. */
+function withFrames(page: FoundArticle, framed: readonly FramedText[], isWhole: boolean): FoundArticle {
+  const read = framed.filter(({ isArticle }) => isWhole || isArticle || !page.isProbablyReaderable)
+  if (read.length === 0) return page
+  const join = (key: 'plainText' | 'renderedContent' | 'contentHtml', between: string) =>
+    [page, ...read]
+      .map((part) => part[key])
+      .filter(Boolean)
+      .join(between)
+  return {
+    ...page,
+    plainText: join('plainText', '\n'),
+    renderedContent: join('renderedContent', '\n\n'),
+    contentHtml: join('contentHtml', '\n'),
+  }
 }
 
 export function readArticle(value: object, known: KnownPage): PageArticle {

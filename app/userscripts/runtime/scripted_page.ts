@@ -1,3 +1,4 @@
+import type { FramedText } from '../../../protocol/framed_text.ts'
 import type { PageFrame } from '../../../protocol/page_world.ts'
 import type { UserScript } from '../../../protocol/web_view/web_view.ts'
 
@@ -12,6 +13,7 @@ export interface ScriptedPage {
   ): Promise<{ readonly value?: unknown; readonly error?: string | undefined }>
   addUserScript(script: UserScript): Promise<void>
   removeUserScriptsByGroupName(groupName: string): Promise<void>
+  readFramedTexts(asShown: boolean): Promise<readonly FramedText[]>
   getUrl(): string | undefined
   reload(): Promise<void>
 }

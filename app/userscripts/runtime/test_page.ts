@@ -43,6 +43,10 @@ export class TestPage implements ScriptedPage {
     return { value: this.commandAnswer }
   }
 
+  async readFramedTexts(): Promise<[]> {
+    return []
+  }
+
   async addUserScript(script: UserScript): Promise<void> {
     this.scripts.push(script)
   }

@@ -1,5 +1,5 @@
 /** What the element is drawn in: inside a component, that is the component's own part around it. */
-export function drawnParentOf(element: Element): Element | null {
+export function drawnParentOf(element: Element | Text): Element | null {
   if (element.assignedSlot) return element.assignedSlot
   if (element.parentElement) return element.parentElement
   const root = element.parentNode

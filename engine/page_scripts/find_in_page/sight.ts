@@ -89,7 +89,7 @@ function topmostAt(x: number, y: number): Element | null {
 }
 
 /** What is taken out of the flow is not clipped by all that it stands in. */
-function clippingParentOf(element: Element, { position }: CSSStyleDeclaration): Element | null {
+export function clippingParentOf(element: Element, { position }: CSSStyleDeclaration): Element | null {
   let parent = drawnParentOf(element)
   if (position !== 'absolute' && position !== 'fixed') return parent
   while (parent) {

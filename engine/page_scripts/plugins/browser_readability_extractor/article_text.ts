@@ -17,17 +17,21 @@ export function readTextBlocks(root: Element): TextBlock[] {
   const blocks: TextBlock[] = []
   let text = ''
   let marker = ''
+  /** Rows of empty cells say nothing. */
+  let hasWords = false
   const endBlock = () => {
     const trimmed = text.trim()
-    if (trimmed) {
+    if (trimmed && hasWords) {
       blocks.push({ text: trimmed, marker })
       marker = ''
     }
     text = ''
+    hasWords = false
   }
   const walk = (node: Node): void => {
     if (node instanceof Text) {
       const isPreformatted = node.parentElement?.closest('pre')
+      hasWords ||= node.data.trim() !== ''
       const flowing = node.data.replace(/\s+/g, ' ')
       text += isPreformatted ? node.data : /\s$/.test(text) ? flowing.trimStart() : flowing
       return
@@ -35,7 +39,10 @@ export function readTextBlocks(root: Element): TextBlock[] {
     if (!(node instanceof Element)) return
     const name = node.localName
     if (name === 'br') text += '\n'
-    if (name === 'math') text += sourceOfFormula(node) ?? ''
+    if (name === 'math') {
+      text += sourceOfFormula(node) ?? ''
+      hasWords = true
+    }
     if (['br', 'math', 'script', 'style'].includes(name)) return
     if ((name === 'td' || name === 'th') && node.previousElementSibling) text += ' | '
     const isBlock = blockNames.has(name)

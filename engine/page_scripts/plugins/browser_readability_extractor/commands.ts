@@ -1,4 +1,5 @@
 import { isProbablyReaderable, Readability } from '@mozilla/readability'
+import { leaveUnseen } from '../../framed_text/leave_unseen.ts'
 import { restoreOriginals, wantTranslated } from '../../original_text.ts'
 import { installedHost } from '../../plugin_host/installed_host.ts'
 import { articleStands } from './article_stands.ts'
@@ -21,12 +22,15 @@ installedHost()?.register({
  * Works on a copy: the library takes a document apart to find the article in it. `asShown` gives it in the language in which
  * somebody reads the page, not in its own.
  */
-async function extract(manner: { readonly asShown?: boolean } | null) {
+async function extract(manner: { readonly asShown?: boolean; readonly hasFrames?: boolean } | null) {
   await articleStands()
   const copy = document.cloneNode(true) as Document
   uncoverForms(copy)
   const translate = restoreOriginals(document, copy)
   const translatedTitle = manner?.asShown && translate && translateWithTitle(copy, translate)
+  const isReaderable = isProbablyReaderable(document, manner?.hasFrames ? { visibilityChecker: isShown } : {})
+  // What the person reads stands in a frame, and here maybe what is hidden as long as they do.
+  if (manner?.hasFrames && !isReaderable) leaveUnseen(document, copy)
   const whole = new WholeArticle(document, copy)
   keepPictureSizes(document, copy)
   keepCode(document, copy)
@@ -53,7 +57,7 @@ async function extract(manner: { readonly asShown?: boolean } | null) {
     isTranslated: !!translatedTitle,
     plainText: text,
     renderedContent: renderedText(blocks),
-    isProbablyReaderable: isProbablyReaderable(document),
+    isProbablyReaderable: isReaderable,
     contentHtml: article?.content?.innerHTML ?? '',
     excerpt: article?.excerpt ?? '',
     siteName: article?.siteName ?? '',
@@ -62,6 +66,8 @@ async function extract(manner: { readonly asShown?: boolean } | null) {
     published: article?.publishedTime ?? '',
   }
 }
+
+const isShown = (node: Node) => node instanceof Element && node.checkVisibility()
 
 /** Some pages stand in a form as a whole. A field called "children" would take the place of the form's own. */
 function uncoverForms(page: Document): void {
