@@ -1,5 +1,6 @@
 import { AgentFailureCode } from './errors.ts'
 import {
+  bool,
   channelMethods,
   enumeration,
   int32,
@@ -26,16 +27,29 @@ export const TranslationStart = enumeration('TranslationStart', [
 ])
 export type TranslationStart = ValueOf<typeof TranslationStart>
 
-/** From the window to the engine. The script in the page then speaks with the window, in the messages below. */
+export const TranslationBeginning = record('TranslationBeginning', {
+  start: TranslationStart,
+  /** The frames that are being translated, the main one included. */
+  frameIds: list(text),
+})
+export type TranslationBeginning = ValueOf<typeof TranslationBeginning>
+
+const method = channelMethods('net.vexlan.browser/page_translation')
+const ofView = record('TranslatedView', { viewId: int64 })
+
+/** From the window to the engine. The script in each frame then speaks with the window, in the messages below. */
 export const pageTranslationCommands = {
   /** Also to go on after a failure, or when the letters are used up. */
-  begin: channelMethods('net.vexlan.browser/page_translation')('begin', {
+  begin: method('begin', {
     takes: record('BegunTranslation', { viewId: int64, language: text }),
-    gives: TranslationStart,
+    gives: TranslationBeginning,
   }),
+  /** Whether nothing is left to be translated, also of what the page shows only now. */
+  isWhole: method('isWhole', { takes: ofView, gives: bool }),
+  showOriginal: method('showOriginal', { takes: ofView }),
 }
 
-/** What the script in a page tells the window. */
+/** What the script in a frame tells the window. */
 export interface TranslationReports {
   /** Answered by `takeTranslations`. */
   readonly textsToTranslate: TextsToTranslate
@@ -48,7 +62,7 @@ export type TranslationProgress = 'begun' | 'inSight' | 'whole'
 
 export interface TextsToTranslate {
   readonly batch: number
-  /** The title of the page. */
+  /** The title of the document. */
   readonly title: string
   readonly texts: readonly string[]
 }

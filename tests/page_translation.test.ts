@@ -134,6 +134,38 @@ const isFar = (text: string) => text.length > 'Absatz für alle .'.length + 15
 const phase = () =>
   person.window.$eval('[data-testid="page-translation-sign"]', (sign) => (sign as HTMLElement).dataset.phase)
 
+test('frames in sight are translated with their page, also the next one there; what nobody sees is not asked for', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<!doctype html><html lang="en"><title>Mail</title><p>The letters that you have are here.</p>
+      <iframe id="letter" src="/letter"></iframe><iframe id="other"></iframe><iframe src="/tracker" style="display: none"></iframe>
+      <script>other.src = location.href.replace('127.0.0.1', 'localhost') + 'elsewhere'</script>`,
+    '/letter': '<html lang="de"><p>Der Absatz für alle</p>',
+    '/next': '<html lang="de"><p>Der Verweis für alle</p>',
+    '/elsewhere': '<html lang="de"><p>Der Absatz mit einem Verweis</p>',
+    '/tracker': '<html lang="de"><p>Der Verweis ist für den Code</p>',
+  })
+  const wishes = translateBy(server, inEnglish)
+  const page = await person.openPage(site.url('/'))
+  const says = (path: string, text: string) =>
+    eventually(() => {
+      const frame = page.frames().find((each) => each.url().endsWith(path))
+      return frame?.$eval('p', ({ textContent }) => textContent).catch(() => undefined)
+    }, text)
+  await says('/elsewhere', 'Der Absatz mit einem Verweis')
+  await person.press(...translate)
+  await says('/letter', 'The paragraph for everybody')
+  await says('/elsewhere', 'The paragraph with a link')
+  await person.window.waitForSelector('[data-testid="page-translation-sign"][data-phase="whole"]')
+  await page.$eval('#letter', (frame) => {
+    ;(frame as HTMLIFrameElement).src = '/next'
+  })
+  await says('/next', 'The link for everybody')
+  await person.press('browser-page-menu-button', 'browser-page-translate-action')
+  await says('/next', 'Der Verweis für alle')
+  await says('/elsewhere', 'Der Absatz mit einem Verweis')
+  assert.doesNotMatch(wishes.flatMap(({ texts }) => texts).join(), /Code/)
+})
+
 test('a page is printed when all of it is in the person’s language, also what nobody has scrolled to', async (t) => {
   const rest = Promise.withResolvers<void>()
   const wishes = translateBy(server, async (text) => {

@@ -3,6 +3,7 @@ import {
   pageTranslationCommands,
   type ReaderLanguage,
   type TextsToTranslate,
+  type TranslationBeginning,
   type TranslationNews,
   type TranslationProgress,
   type TranslationReports,
@@ -27,12 +28,22 @@ interface TranslationListener {
   lettersSpent(): void
 }
 
-/** The translation of one document. The page says what it wants to have translated, and the core asks the model. */
+/** What a frame has asked for at once. */
+interface Batch {
+  readonly frameId: string
+  readonly number: number
+}
+
+/** The translation of one page. Each of its frames says what it wants to have translated, and the core asks the model. */
 export class PageTranslation {
   readonly #page: VexlanWebViewController
   readonly #listener: TranslationListener
   readonly #stopListening: readonly (() => void)[]
-  readonly #requests = new Map<number, () => void>()
+  readonly #requests = new Map<Batch, () => void>()
+  /** By frame. */
+  readonly #progress = new Map<string, TranslationProgress>()
+  /** Not all frames have been told yet. */
+  #isBeginning = false
   #language: ReaderLanguage = 'en'
   #letters = 0
   #hasTexts = false
@@ -45,18 +56,17 @@ export class PageTranslation {
     this.#listener = listener
     const on = <N extends keyof TranslationReports>(
       name: N,
-      handle: (value: TranslationReports[N]) => void,
+      handle: (value: TranslationReports[N], frameId: string) => void,
     ) => {
-      const handleMessage: HandlePageMessage = (value, { isMainFrame }) => {
-        if (isMainFrame) handle(value as TranslationReports[N])
-      }
+      const handleMessage: HandlePageMessage = (value, { frameId }) =>
+        void handle(value as TranslationReports[N], frameId)
       return page.onPageMessage(name, handleMessage)
     }
     this.#stopListening = [
-      on('textsToTranslate', (wish) => void this.#translate(wish)),
-      on('translationProgress', (progress) => {
-        if (progress === 'whole') this.#endWaiting(true)
-        listener.progressed(progress)
+      on('textsToTranslate', (wish, frameId) => void this.#translate(wish, frameId)),
+      on('translationProgress', (progress, frameId) => {
+        this.#progress.set(frameId, progress)
+        this.#tellProgress()
       }),
       on('translationLettersSpent', () => listener.lettersSpent()),
     ]
@@ -66,14 +76,32 @@ export class PageTranslation {
     this.#language = language
     this.#letters = 0
     this.#hasFailed = false
-    return this.#page.callEngine(pageTranslationCommands.begin, { language }, 'empty')
+    this.#progress.clear()
+    this.#isBeginning = true
+    const nothing: TranslationBeginning = { start: 'empty', frameIds: [] }
+    const begun = this.#page.callEngine(pageTranslationCommands.begin, { language }, nothing)
+    const { start, frameIds } = await begun.finally(() => {
+      this.#isBeginning = false
+    })
+    for (const frameId of frameIds) this.#progress.getOrInsert(frameId, 'begun')
+    this.#tellProgress()
+    return start
+  }
+
+  /** The page is as far as the frame that is furthest behind. */
+  #tellProgress(): void {
+    const steps = new Set(this.#progress.values())
+    const progress = (['begun', 'inSight', 'whole'] as const).find((step) => steps.has(step))
+    if (this.#isBeginning || !progress) return
+    if (progress === 'whole') this.#endWaiting(true)
+    this.#listener.progressed(progress)
   }
 
   /** Resolves once all that the page shows is in other words; to `false` when it goes back to its own, or goes. */
   async untilWhole(): Promise<boolean> {
     this.#waiting ??= Promise.withResolvers()
     const { promise } = this.#waiting
-    if (await this.#page.askPage('isTranslationWhole')) this.#endWaiting(true)
+    if (await this.#page.callEngine(pageTranslationCommands.isWhole, {}, false)) this.#endWaiting(true)
     return promise
   }
 
@@ -84,7 +112,7 @@ export class PageTranslation {
 
   async showOriginal(): Promise<void> {
     this.end()
-    await this.#page.askPage('showOriginal')
+    await this.#page.callEngine(pageTranslationCommands.showOriginal, {}, undefined)
   }
 
   /** The document has gone, or shows its original. */
@@ -100,16 +128,17 @@ export class PageTranslation {
     this.#hasFailed = true
     for (const [batch, stop] of this.#requests) {
       stop()
-      this.#tell({ batch, texts: [], end: 'failed' })
+      this.#tell(batch, { texts: [], end: 'failed' })
     }
     this.#requests.clear()
   }
 
-  async #translate({ batch, title, texts }: TextsToTranslate): Promise<void> {
+  async #translate({ batch: number, title, texts }: TextsToTranslate, frameId: string): Promise<void> {
+    const batch = { frameId, number }
     this.#letters += texts.reduce((sum, text) => sum + text.length, 0)
     // The page keeps to it by itself, unless somebody has taken it over.
     if (this.#letters > longest.translated || this.#hasFailed)
-      return this.#tell({ batch, texts: [], end: 'failed' })
+      return this.#tell(batch, { texts: [], end: 'failed' })
     await nativeCoreService.ensureInitialized()
     if (this.#hasEnded) return
     let failure: TranslationFailure | undefined
@@ -121,7 +150,7 @@ export class PageTranslation {
           if (news.tag === 'failed') failure = news.code
           else {
             this.#hasTexts = true
-            this.#tell({ batch, texts: [[news.index, news.text]] })
+            this.#tell(batch, { texts: [[news.index, news.text]] })
           }
         },
         end: (error) => {
@@ -129,7 +158,7 @@ export class PageTranslation {
           if (error) failure = 'internal'
           // Whatever it has said, it was no translation.
           if (!failure && !this.#hasTexts && this.#requests.size === 0) failure = 'modelInvalidResponse'
-          void this.#tell({ batch, texts: [], end: failure ? 'failed' : 'done' }).then(this.#listener.changed)
+          void this.#tell(batch, { texts: [], end: failure ? 'failed' : 'done' }).then(this.#listener.changed)
           if (failure && !this.#hasFailed) {
             this.#hasFailed = true
             this.#listener.failed(failure, this.#hasTexts)
@@ -141,8 +170,9 @@ export class PageTranslation {
   }
 
   /** Resolves when the page has them. */
-  async #tell(translations: Translations): Promise<void> {
+  async #tell({ frameId, number }: Batch, answer: Omit<Translations, 'batch'>): Promise<void> {
+    const translations: Translations = { batch: number, ...answer }
     // The document may have gone meanwhile.
-    await this.#page.askPage('takeTranslations', translations).catch(() => {})
+    await this.#page.askPage('takeTranslations', translations, frameId).catch(() => {})
   }
 }
