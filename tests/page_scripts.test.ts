@@ -534,6 +534,7 @@ test('an article is whole, whatever its parts are called, and nothing around it 
     '/': `<!doctype html><title>Packages</title><style>.line { display: block } pre > div { font: 9px/9px monospace; height: 9px }</style><main><article>
       ${chapter('Making')}<section id="sponsoring-packages"><h2>Sponsoring</h2><p>${words}</p></section>${chapter('Testing')}
       <div class="sidebar"><p>Note: ${words}</p></div><p>Said <span class="nopopups">ah</span> and <span><span class="nopopups">oh</span></span> by all. ${words}</p><div>The <acronym>UN</acronym> has <u>one</u>. ${words}</div><dl><dt class="subheader">Term</dt><dd>${words}</dd></dl>
+      <div><div>Owner:</div><div><a href="/ann">Ann</a></div></div>
       <div class="related"><h2>Related</h2><p>${words}</p></div>
       <table><tr><td><pre>1\n2</pre><td><pre>${lines.map((line) => `<span class="line">${line}</span>`).join('')}</pre></table>
       <pre><span class="line"><div>1</div><div>2</div><div>3</div></span>${editor.map((line) => `<div>${line}</div>`).join('')}<span class="line" style="visibility: hidden"><p>XX<p>XX</span></pre>
@@ -553,6 +554,8 @@ test('an article is whole, whatever its parts are called, and nothing around it 
       'The UN has one. …',
       'Term',
       '…',
+      'Owner:',
+      'Ann',
       ...lines,
       ...editor,
     ],

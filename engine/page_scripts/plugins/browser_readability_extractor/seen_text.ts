@@ -82,6 +82,12 @@ export class SeenText {
     return caption.localName === 'figcaption' || caption.parentElement?.querySelector('img') != null
   }
 
+  /** Such as "Assignee: Ann", with a link to her. */
+  #isNamedBefore(element: Element): boolean {
+    const name = element.previousElementSibling
+    return !!name && this.amountOf(element).letters < enoughLetters && /[:：]$/.test(flatText(name))
+  }
+
   /** Within a paragraph, also an address on a line of its own. */
   #isInSentence(element: Element): boolean {
     const holder = element.parentElement
@@ -115,6 +121,7 @@ export class SeenText {
     const { letters, own, linked } = this.amountOf(element)
     if (letters === 0) return false
     if (this.isCode(element) || element.matches(notes) || this.#isLine(element)) return true
+    if (this.#isNamedBefore(element)) return true
     const isLikeKept = isChapter(element) && this.isLikeKept(element)
     const isNamedChapter = isLikeKept || (element.id !== '' && isChapter(element))
     const isTable = element.localName === 'table'
