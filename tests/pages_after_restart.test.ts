@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { rmSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { after, test } from 'node:test'
-import type { ElementHandle, Page } from 'puppeteer-core'
+import type { ElementHandle, KeyInput, Page } from 'puppeteer-core'
 import type { PageLoadFailure } from '../app/browser/tabs/load_failure.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import { eventually } from './eventually.ts'
@@ -610,6 +610,98 @@ test('a mail comes back in the same blocks, whatever its page has put first into
   await again.focusPage()
   const restored = await again.page(site.url('/'))
   await eventually(() => written(restored), kept)
+})
+
+/** How a text comes into an editor without being typed: what the page does itself, and what the person does. */
+const untyped: Readonly<
+  Record<string, { readonly script?: string; readonly act: (page: Page, text: string) => Promise<void> }>
+> = {
+  'pasted by key': {
+    // A place for it is made with the key, before the paste comes.
+    script: `editor.onkeydown = ({ ctrlKey, key }) => {
+        if (!ctrlKey || key !== 'v') return
+        editor.innerHTML = '<div>place</div>'
+        getSelection().selectAllChildren(editor.firstChild)
+      }`,
+    act: (page) => pressWithControl(page, 'KeyV', 'Paste'),
+  },
+  'pasted from a menu': { act: (page) => pressWithControl(page, 'F13', 'Paste') },
+  dropped: {
+    script: `editor.ondrop = (event) => {
+        event.preventDefault()
+        enter(event.dataTransfer)
+      }`,
+    act: drop,
+  },
+  'dropped where the engine enters it': { act: drop },
+  'brought back by key': {
+    script: `editor.onkeydown = (event) => {
+        if (!event.ctrlKey || event.key !== 'z') return
+        event.preventDefault()
+        editor.textContent = editor.ariaLabel
+      }`,
+    act: (page) => pressWithControl(page, 'KeyZ'),
+  },
+  // The page shows its next text there.
+  'not the person’s': {
+    script: `editor.onkeydown = ({ ctrlKey, key }) => { if (ctrlKey && key === 'c') editor.textContent = editor.ariaLabel }`,
+    act: (page) => pressWithControl(page, 'KeyC'),
+  },
+}
+
+async function pressWithControl(page: Page, key: KeyInput, ...commands: string[]): Promise<void> {
+  await page.keyboard.down('Control')
+  await page.keyboard.press(key, { commands })
+  await page.keyboard.up('Control')
+}
+
+async function drop(page: Page, text: string): Promise<void> {
+  const session = await page.createCDPSession()
+  const { x, y } = (await (await page.$(`[aria-label="${text}"]`))?.clickablePoint()) ?? { x: 0, y: 0 }
+  const data = { items: [{ mimeType: 'text/plain', data: text }], dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await session.send('Input.dispatchDragEvent', { type, x, y, data })
+}
+
+test('a text that came into an editor without being typed is back after a restart', async (t) => {
+  const editorFor = ([text, { script = '' }]: [string, { readonly script?: string }]) =>
+    `<div contenteditable aria-label="${text}" style="height: 40px"></div><script>{
+      const editor = document.querySelector('div:last-of-type')
+      const enter = (data) => {
+        const text = data.getData('text/plain')
+        setTimeout(() => { editor.textContent = text })
+      }
+      editor.onpaste = (event) => {
+        event.preventDefault()
+        enter(event.clipboardData)
+      }
+      ${script}
+    }</script>`
+  const site = await startTestSite(t, { '/': Object.entries(untyped).map(editorFor).join('') })
+  const profile = newProfile()
+  const window = await TimedWindow.open(t, folder, { profile })
+  const tab = await window.openTab(site.url('/'))
+  const page = await window.page(site.url('/'))
+  const texts = (shown: Page) =>
+    shown.$$eval('div', (editors) => editors.map(({ textContent }) => textContent))
+  await drawn(page)
+  const all = Object.keys(untyped)
+  for (const [index, [text, { act }]] of Object.entries(untyped).entries()) {
+    await window.browser.window.evaluate((copied) => navigator.clipboard.writeText(copied), text)
+    await window.focusPage()
+    await page.click(`[aria-label="${text}"]`)
+    await act(page, text)
+    await eventually(async () => (await texts(page))[index], text)
+    if (text !== all.at(-1)) await window.untilStored(tab, `"value":"${text}"`)
+  }
+  await window.pass(1)
+  await window.killAll()
+
+  const again = await TimedWindow.open(t, folder, { profile })
+  await again.untilLoaded(tab)
+  await again.focusPage()
+  const restored = await again.page(site.url('/'))
+  await eventually(() => texts(restored), all.with(-1, ''))
 })
 
 test('an editor that is written in part by part is whole again after a restart, or left to what its page has kept', async (t) => {

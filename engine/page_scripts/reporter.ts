@@ -1,5 +1,5 @@
 import { listenToPerson } from './listen.ts'
-import { reportClick, reportKeyPress, reportPress } from './reporter/acts.ts'
+import { isForText, reportClick, reportKeyPress, reportPress } from './reporter/acts.ts'
 import { onActedBeside, tellActBeside } from './reporter/acts_beside.ts'
 import { followAgentActs } from './reporter/clipboard.ts'
 import {
@@ -111,9 +111,11 @@ listenToPerson({
     noteScroll(event)
     noteScrolled(event)
   },
+  keydown: noteEditByKey,
   beforeinput: noteEdit,
   paste: noteEdit,
   cut: noteEdit,
+  drop: noteEdit,
   input: reportEdit,
   submit: reportSent,
   reset: reportSent,
@@ -229,7 +231,16 @@ fitPlainText()
 playOnAfterFreezing()
 watchForKeptKeys()
 
-/** Many editors enter by themselves what is typed or pasted, and no `input` tells of it. */
+/**
+ * Some editors do by themselves what a key asks for, or already put in a place for what is about to be pasted. Not with any
+ * key: where nothing was written, the page may show another text next, which would then count as the person's.
+ */
+function noteEditByKey(event: KeyboardEvent): void {
+  const [target] = event.composedPath()
+  if (target instanceof HTMLElement && target.isContentEditable && isForText(event)) noteEdit(event)
+}
+
+/** Many editors enter by themselves what is typed, pasted or dropped, and no `input` tells of it. */
 function noteEdit(event: Event): void {
   if (tellPageAround(event)) return
   reportFormText(event)

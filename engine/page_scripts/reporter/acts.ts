@@ -21,6 +21,11 @@ const editing = /^([vxyz]|Enter|Backspace|Delete)$/i
 const moving = /^(Page(Up|Down)|Home|End|Arrow\w+|F\d+)$/
 const fields = 'input, select, textarea, [role], [contenteditable]:not([contenteditable="false" i])'
 
+/** Whether the key changes a text, other than by a letter. */
+export function isForText({ key, shiftKey }: KeyboardEvent): boolean {
+  return editing.test(key) || (shiftKey && key === 'Insert')
+}
+
 /** Whether the key may change something in the page. */
 export function isForPage(event: KeyboardEvent): boolean {
   const { key, altKey, ctrlKey, metaKey } = event

@@ -29,9 +29,11 @@ let timer: ReturnType<typeof setTimeout> | undefined
 export function reportFormText(event: Event): void {
   const target = event.composedPath()[0]
   switch (event.type) {
+    case 'keydown':
     case 'beforeinput':
     case 'paste':
     case 'cut':
+    case 'drop':
     case 'input': {
       const field = target instanceof Element ? editableOf(target) : undefined
       if (!field) return
