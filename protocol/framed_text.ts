@@ -1,5 +1,6 @@
 /** What a frame in sight says, as the article of a page is told. */
 export interface FramedText {
+  readonly title: string
   readonly plainText: string
   readonly renderedContent: string
   readonly contentHtml: string

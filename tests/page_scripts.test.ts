@@ -705,13 +705,13 @@ test('a short chapter is found by its own name, without the contents and the hid
 
 test('what stands in a frame is read where a person sees it, and nothing that is hidden at this size', async (t) => {
   const words = 'Some words of a longer text, which goes on, as articles do, for quite a while.'
-  const letter = `<style>aside { display: none } p.label { position: absolute; left: -999px }</style><aside>Hidden note</aside><p class="label">Label
+  const letter = `<style>aside { display: none } p.label { position: absolute; left: -999px }</style><title>Mail: Leak</title><h2>Leak</h2><aside>Hidden note</aside><p class="label">Label
     <p>Dear Ann, the <b>boiler</b> leaks. <a href="answer">Answer</a><input value="typed"><iframe src="/inner"></iframe>`
   const beside = `<iframe src="/tracker" width="1" height="1"></iframe><iframe src="/tracker" style="display: none"></iframe>
     <iframe src="/tracker" style="position: absolute; left: -900px"></iframe><div style="width: 0; overflow: hidden"><iframe src="/tracker"></iframe></div>`
   const site = await startTestSite(t, {
     '/mail': `<!doctype html><title>Mail</title><style>.list { display: none } .menu { position: absolute; left: -900px }</style>
-      <div class="menu"><p>${words}</div><div class="list"><table>${`<tr><td>Other letter: ${words}`.repeat(9)}</table></div>
+      <div class="menu"><p>${words}<img src="/menu"></div><p role="toolbar"><a href="/">Reply</a></p><div class="list"><table>${`<tr><td>Other letter: ${words}`.repeat(9)}</table></div>
       <iframe src="/letter"></iframe><div style="height: 3000px"></div><iframe id="other"></iframe>${beside}
       <script>document.querySelector('#other').src = location.href.replace('127.0.0.1', 'localhost').replace('mail', 'elsewhere')</script>`,
     '/letter': letter,
@@ -723,12 +723,12 @@ test('what stands in a frame is read where a person sees it, and nothing that is
   })
   const page = await ScriptedPage.open()
   await page.load(site.url('/mail'))
-  const { plainText, contentHtml } = await page.inWindow((each) => each.article())
-  assert.deepEqual(plainText.split('\n'), [
-    'Dear Ann, the boiler leaks. Answer',
-    'Yours, Ben',
-    'From another site',
-  ])
+  const { title, plainText, contentHtml } = await page.inWindow((each) => each.article())
+  assert.deepEqual(
+    [title, ...plainText.split('\n')],
+    ['Leak', 'Leak', 'Dear Ann, the boiler leaks. Answer', 'Yours, Ben', 'From another site'],
+  )
+  assert.doesNotMatch(contentHtml, /menu/)
   assert.match(contentHtml, new RegExp(`<a href="${site.url('/answer')}">`))
 
   await page.load(site.url('/article'))

@@ -10,10 +10,16 @@ import {
   renderedText,
 } from './plugins/browser_readability_extractor/article_text.ts'
 import { keepFormulas } from './plugins/browser_readability_extractor/keep_formulas.ts'
+import { titleOf } from './plugins/browser_readability_extractor/title_of_page.ts'
 import { world } from './world.ts'
 
+/** Smaller ones only count visitors. */
+const smallestFrame = { width: 40, height: 12 }
+
 /** Put into a frame only when somebody reads the text of its page, and into what holds the frame. */
-world.answer('showsFrame', (value) => new Reach().hasFrame((value as { readonly element: Element }).element))
+world.answer('showsFrame', (value) =>
+  new Reach().has((value as { readonly element: Element }).element, smallestFrame),
+)
 
 const unread = `audio, button, canvas, embed, frame, iframe, input, link, meta, noscript, object, script, select, style, svg,
   template, textarea, video`
@@ -25,6 +31,7 @@ world.answer('readFramedText', async (asShown): Promise<FramedText> => {
   const translate = restoreOriginals(document, copy)
   if (asShown) translate?.()
   leaveUnseen(document, copy)
+  const title = titleOf(copy)
   for (const element of copy.querySelectorAll(unread)) element.remove()
   keepFormulas(copy)
   // The page around has another address.
@@ -35,6 +42,7 @@ world.answer('readFramedText', async (asShown): Promise<FramedText> => {
   const text = plainText(blocks)
   if (asShown) wantTranslated(text)
   return {
+    title,
     plainText: text,
     renderedContent: renderedText(blocks),
     contentHtml: text && copy.body.innerHTML,

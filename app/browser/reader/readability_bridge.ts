@@ -51,11 +51,13 @@ function withFrames(page: FoundArticle, framed: readonly FramedText[], isWhole: 
   if (read.length === 0) return page
   const join = (key: 'plainText' | 'renderedContent' | 'contentHtml', between: string) =>
     [page, ...read]
+      .filter(({ plainText }) => plainText)
       .map((part) => part[key])
-      .filter(Boolean)
       .join(between)
   return {
     ...page,
+    // Nobody would find a letter again under the name of the inbox.
+    title: (!page.plainText && read[0]?.title) || page.title,
     plainText: join('plainText', '\n'),
     renderedContent: join('renderedContent', '\n\n'),
     contentHtml: join('contentHtml', '\n'),

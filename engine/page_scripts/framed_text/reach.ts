@@ -3,9 +3,6 @@ import { drawnParentOf } from '../find_in_page/drawn_parent.ts'
 import { clippingParentOf } from '../find_in_page/sight.ts'
 
 const nowhere: Box = { left: 0, top: 0, right: 0, bottom: 0 }
-/** Smaller frames only count visitors. */
-const smallestFrame = { width: 40, height: 12 }
-
 /** What a person can come to in a page as it is laid out now, be it by scrolling. */
 export class Reach {
   readonly #page = pageBox()
@@ -20,11 +17,12 @@ export class Reach {
     return canBeSeen(commonPart(range.getBoundingClientRect(), this.#windowOf(parent)))
   }
 
-  hasFrame(frame: Element): boolean {
-    if (!this.#isShown(frame)) return false
-    const around = this.#windowOf(clippingParentOf(frame, getComputedStyle(frame)))
-    const { left, top, right, bottom } = commonPart(frame.getBoundingClientRect(), around)
-    return right - left >= smallestFrame.width && bottom - top >= smallestFrame.height
+  /** A frame or picture, of that size at least. */
+  has(element: Element, { width, height } = { width: 2, height: 2 }): boolean {
+    if (!this.#isShown(element)) return false
+    const around = this.#windowOf(clippingParentOf(element, getComputedStyle(element)))
+    const { left, top, right, bottom } = commonPart(element.getBoundingClientRect(), around)
+    return right - left >= width && bottom - top >= height
   }
 
   #isShown(element: Element): boolean {

@@ -4,13 +4,14 @@ import { restoreOriginals, wantTranslated } from '../../original_text.ts'
 import { installedHost } from '../../plugin_host/installed_host.ts'
 import { articleStands } from './article_stands.ts'
 import { plainText, readTextBlocks, renderedText } from './article_text.ts'
-import { articleTitle, lettersOf } from './article_title.ts'
+import { lettersOf } from './article_title.ts'
 import { keepCode } from './keep_code.ts'
 import { keepFormulas } from './keep_formulas.ts'
 import { keepMostText } from './keep_most_text.ts'
 import { keepPictureSizes } from './keep_picture_sizes.ts'
 import { keepReadings } from './keep_readings.ts'
 import { findSearchResults } from './search_results.ts'
+import { textWithoutButtons, titleOf, titles } from './title_of_page.ts'
 import { WholeArticle } from './whole_article.ts'
 
 installedHost()?.register({
@@ -76,31 +77,6 @@ function uncoverForms(page: Document): void {
       if ((field.getAttribute(name) ?? '') in HTMLFormElement.prototype) field.removeAttribute(name)
 }
 
-/** The subject of a ticket or of a letter often stands below that of its project or folder. */
-const titles = 'h1, h2, h3'
-
-function titleOf(page: Document): string {
-  const named = (name: string) =>
-    page.querySelector<HTMLMetaElement>(`meta[property="${name}"], meta[name="${name}"]`)?.content.trim()
-  // Above the text, some books have their own name as a heading, on each page.
-  const leads = ({ localName, textContent }: Element) =>
-    localName === 'h1' ||
-    (!!lettersOf(textContent) && lettersOf(page.title).startsWith(lettersOf(textContent)))
-  const text = [...page.querySelectorAll('main :is(h1, h2)')].find(leads)?.closest('main')
-  const headings = [...(text ?? page).querySelectorAll(titles)].filter((heading) => !leadsToStart(heading))
-  return articleTitle({
-    documentTitle: page.title,
-    headings: headings.map((heading) =>
-      textWithoutButtons(heading)
-        .replace(/\s+/g, ' ')
-        .replace(/(?:¶|\s#|[\s\u200b\p{Co}])+$/u, '')
-        .trim(),
-    ),
-    previewTitle: named('og:title'),
-    siteName: named('og:site_name') ?? named('application-name'),
-  })
-}
-
 /** Only the page's own words tell what its title is. */
 function translateWithTitle(page: Document, translate: () => void): string {
   const title = titleOf(page)
@@ -109,27 +85,6 @@ function translateWithTitle(page: Document, translate: () => void): string {
   )
   translate()
   return (heading && textWithoutButtons(heading).replace(/\s+/g, ' ').trim()) || title
-}
-
-function textWithoutButtons(heading: Element): string {
-  const copy = heading.cloneNode(true) as Element
-  for (const button of copy.querySelectorAll('button')) button.remove()
-  return copy.textContent
-}
-
-/** As the site's own name does. */
-function leadsToStart(heading: Element): boolean {
-  const link = heading.closest('a') ?? heading.querySelector('a')
-  return link !== null && link.textContent.trim() === heading.textContent.trim() && isStart(link.href)
-}
-
-/** Of the site, or of the manual that the page belongs to. */
-function isStart(address: string): boolean {
-  const url = URL.parse(address)
-  if (url?.origin !== location.origin || url.search || url.hash) return false
-  const folder = url.pathname.replace(/\/index\.html?$/, '/')
-  const isAbove = folder !== url.pathname && location.pathname.startsWith(folder)
-  return folder === '/' || (isAbove && url.pathname !== location.pathname)
 }
 
 /** Readers leave a heading out that is the title, letter by letter. */
