@@ -171,6 +171,90 @@ test('on a phone, a time that is typed stays whole, though the page writes each 
   )
 })
 
+test('on a phone, lists and calendars open below their field, however large the page is seen', async (t) => {
+  const fields = `<body style="margin: 0"><style>select, input { position: absolute; left: 40%; top: 90px }</style>
+    <select><option>One<option>Two</select><input type="date" style="top: 190px">
+    <script>
+      for (const type of ['input', 'change'])
+        addEventListener(type, ({ target }) => (document.title += target.value))
+      // Where the engine looks for the field whose calendar it opens.
+      addEventListener('keydown', ({ key, target }) => {
+        if (key !== 'F4') return
+        window.lookedAt = undefined
+        for (const soon of [setTimeout, requestAnimationFrame])
+          soon(() => (window.lookedAt ??= target.getBoundingClientRect()))
+      })
+    </script>`
+  const site = await startTestSite(t, { '/': `<!doctype html>${fields}` })
+  const { window, chromium } = await openTestBrowser(t, { size: phone.size, urls: [site.url('/')] })
+  const page = await (await chromium.waitForTarget((found) => found.url() === site.url('/'))).asPage()
+  const session = await page.createCDPSession()
+  await session.send('DOM.enable')
+  /** In the window's pixels, from the page's corner. */
+  const seenPlaceOf = async (field: string) => {
+    const shownWidth = await window.$eval('controlledframe', (view) => view.getBoundingClientRect().width)
+    const place = await page.$eval(field, (found) => {
+      const { width, offsetLeft, offsetTop } = visualViewport as VisualViewport
+      const { left, top } = found.getBoundingClientRect()
+      return [(left - offsetLeft) / width, (top - offsetTop) / width]
+    })
+    return place.map((part) => part * shownWidth)
+  }
+  const placeOfList = async () => {
+    const { nodes } = await session.send('DOM.getFlattenedDocument', { depth: -1, pierce: true })
+    const nodeId = nodes.findLast(({ localName }) => localName === 'select')?.nodeId
+    const [left = 0, top = 0] = (await session.send('DOM.getBoxModel', { nodeId })).model.border
+    // The protocol counts from what is in sight.
+    const { offsetX, offsetY } = (await session.send('Page.getLayoutMetrics')).cssVisualViewport
+    return [left + offsetX, top + offsetY]
+  }
+  const placeOfCalendar = async () => {
+    await page.keyboard.press('F4')
+    await page.keyboard.press('Escape')
+    return page.evaluate(() => {
+      const { lookedAt } = globalThis as unknown as { lookedAt?: DOMRect }
+      return lookedAt ? [lookedAt.left, lookedAt.top] : []
+    })
+  }
+  const untilAt = async (findPlace: () => Promise<number[]>, field: string) => {
+    const wanted = await seenPlaceOf(field)
+    // The engine rounds some of them.
+    const isNear = (found: number[]) => wanted.every((at, side) => Math.abs(at - (found[side] ?? -9)) < 3)
+    await eventually(async () => {
+      const found = await findPlace()
+      return isNear(found) ? wanted : found
+    }, wanted)
+  }
+  const checkPlaces = async () => {
+    await page.evaluate(() => {
+      document.title = '-'
+      ;(document.querySelector('select') as HTMLSelectElement).value = 'One'
+    })
+    await page.focus('select')
+    await page.keyboard.press('F4')
+    await untilAt(placeOfList, 'select')
+    await page.keyboard.press('ArrowDown')
+    await page.keyboard.press('Enter')
+    await eventually(() => page.title(), '-TwoTwo')
+    await page.focus('input')
+    await untilAt(placeOfCalendar, 'input')
+  }
+
+  await drawn(page)
+  await checkPlaces()
+  const seenWidth = () => page.evaluate(() => visualViewport?.width ?? 0)
+  await press(window, pageMenu, 'browser-page-zoom-in-action', 'browser-page-zoom-in-action')
+  await eventually(async () => (await seenWidth()) < 850, true)
+  await closeMenu(window)
+  await checkPlaces()
+  await window.$eval('controlledframe', (page) => {
+    const pinch = { ctrlKey: true, deltaY: -40, clientX: 200, clientY: 100 }
+    page.dispatchEvent(new WheelEvent('wheel', pinch))
+  })
+  await eventually(async () => (await seenWidth()) < 700, true)
+  await checkPlaces()
+})
+
 test('on a phone every page is enlarged, also when it is loaded again or turned, and then as before', async (t) => {
   const line = (content: string) => `<!doctype html><meta name="viewport" content="${content}">`
   const stiff = (width: number) => `<body style="margin: 0"><p style="width: ${width}px">stiff`

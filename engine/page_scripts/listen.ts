@@ -8,13 +8,22 @@ const keyHandlers: {
   readonly options: AddEventListenerOptions
 }[] = []
 
+let toldForPerson: Event | undefined
+
+/** What they have done with a piece of ours in the page, which only we can tell the page of. */
+export function tellForPerson(target: EventTarget, event: Event): void {
+  toldForPerson = event
+  target.dispatchEvent(event)
+  toldForPerson = undefined
+}
+
 /** Listens to what a person does, before the page does unless told otherwise. What the page makes up doesn't count. */
 export function listenToPerson(
   handlers: Handlers,
   options: AddEventListenerOptions = { capture: true, passive: true },
 ): void {
   const handle = (event: Event) => {
-    if (event.isTrusted && !isAgentActing())
+    if ((event.isTrusted || event === toldForPerson) && !isAgentActing())
       (handlers[event.type as keyof Handlers] as (event: Event) => void)(event)
   }
   const listen = () => {

@@ -34,6 +34,7 @@ import {
 } from './reporter/kept_state.ts'
 import { noteActInFrame, noteKeyboardCome, reportKeyboardLost } from './reporter/keyboard_return.ts'
 import { reportKey } from './reporter/keys.ts'
+import { keepStandInApart, noteListAtPress, openListInPlace, placeCalendar } from './reporter/list_places.ts'
 import { dropLongSteps } from './reporter/long_steps.ts'
 import { handOverDocument } from './reporter/made_documents.ts'
 import { noteMediaWithKeyboard } from './reporter/media_controls.ts'
@@ -84,6 +85,7 @@ listenToPerson(
   },
   { capture: true },
 )
+listenToPerson({ input: keepStandInApart })
 listenToPerson({
   input: suggestForText,
   blur: leaveSuggestions,
@@ -201,6 +203,8 @@ listenToPerson({
   blur: tellTypedTime,
 })
 listenToPerson({ mousedown: noteOpenList, keydown: noteOpenList, click: noteOpenList })
+listenToPerson({ pointerdown: noteListAtPress, mousedown: openListInPlace, keydown: openListInPlace })
+listenToPerson({ click: placeCalendar, keydown: placeCalendar, keypress: placeCalendar })
 listenToPerson({
   focus: noteKeyboardCome,
   blur: reportKeyboardLost,

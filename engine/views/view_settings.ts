@@ -127,6 +127,7 @@ export class ViewSettings {
   isPageComing = false
   #size = unknownSize
   #isFillingScreen = false
+  #drawingScale = 1
   #reshapesUnderWay = 0
   #usualScaleBefore: Promise<unknown> | undefined
 
@@ -140,7 +141,9 @@ export class ViewSettings {
       this.#apply(session, changedEffects(defaults, this.#shown).union(new Set(['userAgent'])))
       session.on('Page.domContentEventFired', () => {
         // Its frames may be in other processes, and have no size of their own.
-        if (session === view.session && this.#isZoomed) this.#showZoomed(true).catch(ignoreIfGone)
+        if (session !== view.session) return
+        if (this.#isZoomed) this.#showZoomed(true).catch(ignoreIfGone)
+        if (this.#drawingScale !== 1) this.#tellDrawingScale()
       })
       session.on('Page.frameNavigated', ({ frame }) => {
         if (frame.id !== view.targetId) return
@@ -202,6 +205,11 @@ export class ViewSettings {
     return this.#isFillingScreen ? unknownSize : this.#size
   }
 
+  /** For what the engine opens beside the page: it knows nothing of that scale. */
+  #tellDrawingScale(): void {
+    this.#askPage('drawnScale', this.#drawingScale)
+  }
+
   get #isZoomed(): boolean {
     return (this.#shown.pageZoom ?? 1) !== 1
   }
@@ -260,7 +268,7 @@ export class ViewSettings {
     // Asked before. A page that is still changing isn't seen as somebody has left it.
     const isLeftByPerson = this.#reshapesUnderWay++ === 0
     if (isLeftByPerson) this.#usualScaleBefore = this.#view.worlds.evaluate(usualScale).catch(() => null)
-    const remembering = isLeftByPerson && this.#askAboutPinch('rememberPinched')
+    const remembering = isLeftByPerson && this.#askPage('rememberPinched')
     Promise.all([remembering, apply()])
       .then(() => this.#showZoomed())
       .then(() => (this.#reshapesUnderWay === 1 ? this.#showPinched() : undefined))
@@ -277,12 +285,12 @@ export class ViewSettings {
       this.#view.worlds.evaluate(usualScale).catch(() => null),
     ])
     const growth = Number(now) / Number(before) || 1
-    const sight = (await this.#askAboutPinch('pinchedBefore', growth)) as PinchedSight | null
+    const sight = (await this.#askPage('pinchedBefore', growth)) as PinchedSight | null
     if (sight) await showSight(this.#view, sight, sight.scale)
   }
 
-  /** A page that goes meanwhile has no sight any more. */
-  #askAboutPinch(name: string, value: unknown = null): Promise<unknown> {
+  /** A page that goes meanwhile has nothing to say any more. */
+  #askPage(name: string, value: unknown = null): Promise<unknown> {
     return this.#view.worlds.ask(name, value).catch(() => null)
   }
 
@@ -291,7 +299,12 @@ export class ViewSettings {
       switches[effect]?.(session, this.#shown, this.#knownSize).catch(ignoreIfGone),
     )
     if (effects.has('metrics')) {
-      this.#view.tell(pageViewEvents.scaled, { scale: drawingScale(this.#shown, this.#knownSize) })
+      const scale = drawingScale(this.#shown, this.#knownSize)
+      this.#view.tell(pageViewEvents.scaled, { scale })
+      if (scale !== this.#drawingScale) {
+        this.#drawingScale = scale
+        this.#tellDrawingScale()
+      }
       this.#view.find.drawMarks()
     }
     if (effects.has('userAgent'))

@@ -1,27 +1,32 @@
 import { report } from '../world.ts'
 
-/** Those that open a list, a calendar or the like. */
-const withList =
-  'select, input:is([type="date"], [type^="datetime"], [type="month"], [type="week"], [type="time"], [type="color"])'
+/** Fields with a calendar or the like. */
+export const calendarFields =
+  'input:is([type="date"], [type^="datetime"], [type="month"], [type="week"], [type="time"], [type="color"])'
 let open: Element | undefined
+
+export function noteOpenList(event: Event): void {
+  const [target] = event.composedPath()
+  if (target instanceof Element && target.matches(`select, ${calendarFields}`)) followList(target)
+}
 
 /**
  * While it is open, it keeps every key from the page and from us, and what it has no use for, the engine takes for our whole
  * window. Nothing tells of its end.
  */
-export function noteOpenList(event: Event): void {
-  const [target] = event.composedPath()
-  if (!(target instanceof Element) || !target.matches(withList)) return
+export function followList(field: Element, whenClosed = () => {}): void {
   requestAnimationFrame(() => {
-    if (open || !target.matches(':open')) return
-    open = target
+    if (!field.matches(':open')) return whenClosed()
+    if (open) return
+    open = field
     report('listOpen', true)
-    followOpenList()
+    followOpenList(whenClosed)
   })
 }
 
-function followOpenList(): void {
-  if (open?.matches(':open')) return void requestAnimationFrame(followOpenList)
+function followOpenList(whenClosed: () => void): void {
+  if (open?.matches(':open')) return void requestAnimationFrame(() => followOpenList(whenClosed))
   open = undefined
   report('listOpen', false)
+  whenClosed()
 }
