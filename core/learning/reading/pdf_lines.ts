@@ -32,6 +32,8 @@ export interface Line {
   readonly fonts: readonly string[]
   /** Its parts stand apart, as in a table. */
   readonly isRow: boolean
+  /** These parts, also where there are only two. */
+  readonly cells?: readonly string[]
   /** Two words stand apart in it: the head of a small table is no title. */
   readonly isSpread?: boolean
 }
@@ -74,7 +76,14 @@ export function linesOfPage(texts: readonly PdfText[], page: PageShape): LinesOf
       const text = withLigatures(withAccents(plainSigns(typedArabic(last.text))))
         .replaceAll(cellEnd, isRow ? ' | ' : ' ')
         .replace(/\s+/g, ' ')
-      lines.push({ ...last, text: withoutGaps(text.trim()), isRow, size: sizeOf(written) ?? last.size })
+      const cells = plainSigns(typedArabic(last.text)).split(cellEnd)
+      lines.push({
+        ...last,
+        text: withoutGaps(text.trim()),
+        isRow,
+        cells,
+        size: sizeOf(written) ?? last.size,
+      })
       if (isRow) rowsOfTable++
     }
     last = undefined

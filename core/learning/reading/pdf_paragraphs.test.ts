@@ -12,7 +12,7 @@ function written(str: string, left: number, top: number, size = 10): PdfText {
 }
 
 function page(number: number, ...texts: readonly PdfText[]) {
-  const header = [written(`Physics ${number}`, 50, 30), written(String(number), 300, 780)]
+  const header = [written('Waves', 50, 30), written(String(number), 500, 30)]
   return {
     number,
     ...linesOfPage([...header, ...texts], { width: 600, height: 800, transform: [1, 0, 0, -1, 0, 800] }),
@@ -69,9 +69,14 @@ test('running heads, contents and the letters of an index are no headings, and a
   const pages = [
     [written('Contents', 50, 100, 18), ...contents],
     [written('Chapter 1. Supply and', 50, 100, 18), written('Demand', 50, 122, 18), text(150)],
-    [written('Chapter 1: Supply and Demand 2', 50, 30), text(100)],
+    [written('Chapter 1: Supply and Demand', 50, 30), written('2', 500, 30), text(100)],
     [written('Chapter 2. Market Failure', 50, 100, 18), text(130), written('3', 300, 780)],
-    [written('Chapter 2: Market Failure 4', 50, 30), written('M', 50, 100, 14), text(130)],
+    [
+      written('Chapter 2: Market Failure', 50, 30),
+      written('4', 500, 30),
+      written('M', 50, 100, 14),
+      text(130),
+    ],
   ].map((texts, at) => ({ number: at + 1, ...linesOfPage(texts, size) }))
   assert.deepEqual(
     paragraphsOf(pages).flatMap(({ text, level }) => (level === undefined ? [] : [text])),
@@ -85,13 +90,30 @@ test('the head of a chapter goes also where margins are wide and plates have no 
       const number = at < 4 ? at + 1 : at
       return [
         written(`Rivers bend, lesson ${'abcdefgh'[at]}.`, 50, 300),
-        ...(at === 4 ? [] : [written(`${at % 2 ? 'Rivers' : 'On water'} ${number}`, 50, 650)]),
+        ...(at === 4 ? [] : [written(at % 2 ? 'Rivers' : 'Lesson', 50, 650), written(`${number}`, 500, 650)]),
       ]
     }),
   )
   assert.deepEqual(
     paragraphsOf(pages).map(({ text }) => text),
     [...'abcdefgh'].map((name) => `Rivers bend, lesson ${name}.`),
+  )
+})
+
+test('minutes keep their dates and who has signed them, on each page', () => {
+  const days = ['14 March', '21 March', '28 March', '4 April']
+  const pages = days.map((day) => [
+    written(`Session of ${day} 1887`, 50, 60, 14),
+    written(`The mill was spoken of on ${day}.`, 50, 100),
+    written('Signed: Reed, mayor.', 50, 750),
+  ])
+  assert.deepEqual(
+    paragraphsOf(numbered(pages)).map(({ text, level }) => [level, text]),
+    days.flatMap((day) => [
+      [1, `Session of ${day} 1887`],
+      [undefined, `The mill was spoken of on ${day}.`],
+      [undefined, 'Signed: Reed, mayor.'],
+    ]),
   )
 })
 

@@ -13,7 +13,7 @@ function pageOf(written: string): PageText {
     return piece
   })
   const searched = new SearchedText(text, { isPrinted: true })
-  return { text, printed: text, wraps: [], heights: [], searched, pieces }
+  return { text, printed: text, wraps: [], lines: [], searched, pieces }
 }
 
 const cases: [page: string, query: string, found: string][] = [

@@ -20,6 +20,14 @@ export interface TextPiece {
 
 export type PageContent = Omit<TextContent, 'items'> & { readonly items: readonly TextItem[] }
 
+export interface PrintedLine {
+  /** Of its letters above the lower edge of the page. An empty line has none. */
+  readonly height: number | undefined
+  readonly size: number
+  /** Its parts that stand apart. */
+  readonly cells: readonly string[]
+}
+
 export interface PageText {
   /** To be read: some letters of print stand for two. */
   readonly text: string
@@ -27,8 +35,8 @@ export interface PageText {
   readonly printed: string
   /** The line ends in it that only the width of the paper has made. */
   readonly wraps: readonly number[]
-  /** Of the letters of each of its lines, above the lower edge of the page; none for an empty one, and none on slides. */
-  readonly heights: readonly number[]
+  /** Each line of its text; none on slides. */
+  readonly lines: readonly PrintedLine[]
   readonly searched: SearchedText
   readonly pieces: readonly TextPiece[]
 }
@@ -46,7 +54,7 @@ const nothing: PageText = {
   text: '',
   printed: '',
   wraps: [],
-  heights: [],
+  lines: [],
   searched: new SearchedText(''),
   pieces: [],
 }
@@ -95,7 +103,6 @@ export class PageTexts {
 async function readPage(page: PDFPageProxy, toRead: (printed: string) => string): Promise<PageText> {
   const { items } = await textContentOf(page)
   const pieces: TextPiece[] = []
-  const heights: number[] = []
   const lines: TextItem[][] = [[]]
   const ends: number[] = []
   let text = ''
@@ -104,7 +111,6 @@ async function readPage(page: PDFPageProxy, toRead: (printed: string) => string)
     const [, slope = 0, , , left = 0, bottom = 0] = item.transform as number[]
     const width = slope === 0 ? item.width : 0
     pieces.push({ start: text.length, length: item.str.length, left, top: bottom + item.height, width })
-    if (item.str.trim() !== '') heights[ends.length] ??= bottom
     text += item.str
     if (!item.hasEOL) continue
     ends.push(text.length)
@@ -119,8 +125,31 @@ async function readPage(page: PDFPageProxy, toRead: (printed: string) => string)
     text: toRead(text),
     printed: text,
     wraps: ends.filter((_, line) => runningOn.has(line)),
-    heights: isWide ? [] : heights,
+    lines: isWide ? [] : lines.map((line) => printedLine(line, toRead)),
     searched,
     pieces,
   }
+}
+
+/** In letters. */
+const widestSpace = 1.5
+
+function printedLine(items: readonly TextItem[], toRead: (printed: string) => string): PrintedLine {
+  const cells: string[] = []
+  let last: TextItem | undefined
+  for (const item of items) {
+    const isBlank = item.str.trim() === ''
+    const isApart = !isBlank && last && spaceBetween(last, item) > widestSpace * item.height
+    if (cells.length === 0 || isApart) cells.push(item.str)
+    else cells.push(`${cells.pop()}${item.str}`)
+    if (!isBlank) last = item
+  }
+  const first = items.find(({ str }) => str.trim() !== '')
+  return { height: first?.transform[5], size: first?.height ?? 0, cells: cells.map(toRead) }
+}
+
+/** Some lines are read from the right. */
+function spaceBetween(one: TextItem, other: TextItem): number {
+  const [from, to] = [one.transform[4], other.transform[4]]
+  return Math.max(to - from - one.width, from - to - other.width)
 }

@@ -12,7 +12,7 @@ import type { PageTexts } from './page_texts.ts'
 import type { PdfDocument } from './pdf_document.ts'
 import type { PdfView } from './pdf_view.ts'
 import { printPdf } from './print_pdf.ts'
-import { withoutRunningHeads } from './running_heads.ts'
+import { joinedPages, textToRead } from './running_heads.ts'
 import { sharePdf } from './share_pdf.ts'
 import { pdfOf } from './tab_documents.ts'
 
@@ -103,14 +103,14 @@ export async function readAsArticle(
   known: { readonly url: string; readonly title: string },
 ): Promise<PageArticle> {
   const pages = await Promise.all(Array.from({ length: texts.count }, (_, page) => texts.read(page)))
-  const written = withoutRunningHeads(pages)
+  const written = textToRead(pages)
     .map((text, page) => ({ number: page + 1, text: text.trim() }))
     .filter(({ text }) => text !== '')
   if (written.length === 0)
     throw new StateError(currentTranslations().browser.workspace.articleExtraction.notReadable)
   return {
     ...known,
-    plainText: written.map(({ text }) => text).join('\n\n'),
+    plainText: joinedPages(written.map(({ text }) => text)),
     renderedContent: written.map(({ number, text }) => `## ${number}\n\n${text}`).join('\n\n'),
     contentHtml: '',
     excerpt: '',

@@ -1,23 +1,46 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { withoutRunningHeads } from './running_heads.ts'
+import { joinedPages, textToRead } from './running_heads.ts'
 
-test('a sentence goes on over the end of a page, and what begins each page anew stays', () => {
-  const body = 'The river had been low\nall summer, and the\n4\nold mill stood over'
-  const pages = ['Task 1', 'Task 2', 'Task 3', 'it like a man.'].map((first, at) => ({
-    text: `The Mill\n${first}\n${body}\nJohn Reed ${at + 7}`,
-    heights: [760, 700, 686, 672, 658, 644, 40],
-  }))
-  assert.deepEqual(withoutRunningHeads(pages), [
-    `The Mill\nTask 1\n${body}`,
-    `Task 2\n${body}`,
-    `Task 3\n${body}`,
-    `it like a man.\n${body}`,
-  ])
-  // Two may say the same by chance.
-  const two = pages.slice(0, 2)
-  assert.deepEqual(
-    withoutRunningHeads(two),
-    two.map(({ text }) => text),
+/** Each line with its height. */
+function pageOf(...lines: readonly (readonly [height: number, text: string])[]) {
+  return {
+    text: lines.map(([, text]) => text).join('\n'),
+    lines: lines.map(([height, text]) => ({ height, size: 10, cells: text.split('  ') })),
+  }
+}
+
+test('a sentence goes on over the end of a page, and a heading that begins one stands apart', () => {
+  const pages = [
+    pageOf(
+      [760, 'The Mill'],
+      [700, 'The river had been low'],
+      [686, 'all summer, and the'],
+      [672, 'old mill'],
+    ),
+    pageOf([760, 'The Mill  2'], [700, 'stood over it'], [686, 'like a'], [672, 'man.']),
+    pageOf([740, 'Part Two'], [700, 'Nobody had ground'], [686, 'flour'], [672, 'there.'], [40, '3']),
+    pageOf([760, 'The Mill  4'], [700, 'It fell.'], [686, 'So did'], [672, 'the house.']),
+  ]
+  assert.equal(
+    joinedPages(textToRead(pages)),
+    `The Mill
+
+The river had been low
+all summer, and the
+old mill
+stood over it
+like a
+man.
+
+Part Two
+
+Nobody had ground
+flour
+there.
+
+It fell.
+So did
+the house.`,
   )
 })

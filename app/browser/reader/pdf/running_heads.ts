@@ -1,70 +1,80 @@
-import type { PageText } from './page_texts.ts'
+import { endsSentence, goesOn, linesToRead } from '../../../../protocol/running_heads.ts'
+import type { PageText, PrintedLine } from './page_texts.ts'
 
-type WrittenPage = Pick<PageText, 'text' | 'heights'>
+type WrittenPage = Pick<PageText, 'text' | 'lines'>
 
-interface PrintedLine {
-  readonly at: number
-  readonly text: string
-  readonly height: number
-  readonly isAtTop: boolean
-}
-
-const fewPages = 3
 /** Lines at one edge of a page. */
 const mostApart = 2
 /** Of the usual step from line to line. */
 const widestStep = 1.4
-
-const pageNumber = /^[-–—/|·\s]*\d{1,4}[-–—/|·\s]*(?:\d{1,4}[-–—/|·\s]*)?$/
-/** Such as "Task 3", which may begin each page, or a question. */
-const isForReading = /^(?!(?:page|seite)\b)[\p{L}.]+ ?\d+[\p{L}.:：]*$|[?？!！。]$/iu
+const larger = 1.15
 
 /**
- * Page after page says the same at its top and bottom, and who reads on would meet it in the middle of a sentence. What
- * may be a title stays once.
+ * The texts of the pages as they are read on, without running heads. Empty lines stand around what stands apart, such as a
+ * heading.
  */
-export function withoutRunningHeads(written: readonly WrittenPage[]): readonly string[] {
-  const apart = written.map(linesApart)
-  const counts = new Map<string, number>()
-  for (const key of apart.flatMap((lines) => [...new Set(lines.map(keyOf))]))
-    counts.set(key, (counts.get(key) ?? 0) + 1)
-  const said = new Set<string>()
-  const isSpare = (line: PrintedLine) => {
-    const key = keyOf(line)
-    if ((counts.get(key) ?? 0) < fewPages) return false
-    const isNew = !said.has(key)
-    said.add(key)
-    return !isNew || !line.isAtTop || /\d/.test(line.text)
-  }
-  return written.map(({ text }, page) => {
-    const spare = new Set(apart[page]?.filter(isSpare).map(({ at }) => at))
-    return text
-      .split('\n')
-      .filter((_, at) => !spare.has(at))
+export function textToRead(pages: readonly WrittenPage[]): readonly string[] {
+  const sizes = pages.flatMap(({ lines }) => lines.filter(({ height }) => height !== undefined))
+  const usualSize = middle(sizes.map(({ size }) => size))
+  const steps = pages.map(({ lines }) => usualStepOf(lines))
+  const toRead = linesToRead(
+    pages.map(({ lines }, page) => {
+      const edgeOf = edgeFinder(lines, steps[page] ?? 0)
+      return {
+        number: page + 1,
+        lines: lines.map((line) => ({
+          cells: line.cells,
+          edge: edgeOf(line),
+          isLarge: line.size > usualSize * larger,
+        })),
+      }
+    }),
+  )
+  return pages.map(({ text, lines }, page) => {
+    if (lines.length === 0) return text
+    const written = text.split('\n')
+    const isApart = (one = 0, other = 0) =>
+      Math.abs((lines[one]?.height ?? 0) - (lines[other]?.height ?? 0)) > (steps[page] ?? 0) * widestStep
+    return (toRead[page] ?? [])
+      .map((at, index, all) => {
+        const [line = '', before = ''] = [written[at], written[all[index - 1] ?? -1]]
+        return index > 0 && isApart(all[index - 1], at) && !goesOn(before, line) ? `\n${line}` : line
+      })
       .join('\n')
   })
 }
 
-/** At an edge of the page, with more room before its text than from line to line. */
-function linesApart({ text, heights }: WrittenPage): readonly PrintedLine[] {
-  const upwards = [...new Set(heights.filter(Number.isFinite).map(Math.round))].sort(
-    (one, other) => one - other,
-  )
-  const steps = upwards.slice(1).map((height, at) => height - (upwards[at] ?? 0))
-  const usual = steps.toSorted((one, other) => one - other)[steps.length >> 1] ?? 0
-  const lastApart = (from: readonly number[]) =>
-    from
-      .slice(0, mostApart)
-      .findLast((height, at) => Math.abs((from[at + 1] ?? height) - height) > usual * widestStep)
-  const below = lastApart(upwards) ?? Number.NEGATIVE_INFINITY
-  const above = lastApart(upwards.toReversed()) ?? Number.POSITIVE_INFINITY
-  return text.split('\n').flatMap((line, at) => {
-    const height = Math.round(heights[at] ?? Number.NaN)
-    const isAtTop = height >= above
-    const mayRun = pageNumber.test(line) || (/\p{L}{2}/u.test(line) && !isForReading.test(line))
-    return mayRun && (isAtTop || height <= below) ? [{ at, text: line, height, isAtTop }] : []
+const beginsWithHeading = /^\P{Ll}.*\n\n/u
+
+/** One below the other, with an empty line between them unless a sentence goes on. */
+export function joinedPages(texts: readonly string[]): string {
+  return texts.reduce((before, next) => {
+    const isOpen = goesOn(before, next) || !(endsSentence.test(before) || beginsWithHeading.test(next))
+    return `${before}${isOpen ? '\n' : '\n\n'}${next}`
   })
 }
 
-/** The same on each page, but for its number. */
-const keyOf = ({ text, height }: PrintedLine) => `${height} ${text.replace(/[\d\s]+/g, '')}`
+const middle = (values: readonly number[]) =>
+  values.toSorted((one, other) => one - other)[(values.length - 1) >> 1] ?? 0
+
+/** From line to line, as they are read: beside each other, columns have their own. */
+function usualStepOf(lines: readonly PrintedLine[]): number {
+  const heights = lines.flatMap(({ height }) => height ?? [])
+  return middle(heights.map((height, at) => (heights[at - 1] ?? 0) - height).filter((step) => step > 0))
+}
+
+/** There is more room before the text than from line to line. */
+function edgeFinder(lines: readonly PrintedLine[], usualStep: number) {
+  const heights = lines.flatMap(({ height }) => (height === undefined ? [] : [Math.round(height)]))
+  const upwards = [...new Set(heights)].sort((one, other) => one - other)
+  const lastApart = (from: readonly number[]) =>
+    from
+      .slice(0, mostApart)
+      .findLast((height, at) => Math.abs((from[at + 1] ?? height) - height) > usualStep * widestStep)
+  const below = lastApart(upwards) ?? Number.NEGATIVE_INFINITY
+  const above = lastApart(upwards.toReversed()) ?? Number.POSITIVE_INFINITY
+  return ({ height }: PrintedLine) => {
+    if (height === undefined) return undefined
+    return Math.round(height) >= above ? 'top' : Math.round(height) <= below ? 'bottom' : undefined
+  }
+}

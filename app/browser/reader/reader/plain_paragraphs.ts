@@ -6,7 +6,10 @@ const filledShare = 0.75
 
 const ideograph = /[\u3000-\u9fff\uff00-\uffef]$/
 
-/** The paragraphs of a text. One that was printed, such as that of a PDF, ends each of its lines. */
+/**
+ * The paragraphs of a text. One that was printed, such as that of a PDF, ends each of its lines, and leaves one empty where
+ * something else begins for certain.
+ */
 export function paragraphsOf(text: string): readonly string[] {
   const lines = text.split(/\n+/)
   const lengths = lines.map((line) => line.length).sort((one, other) => one - other)
@@ -16,7 +19,11 @@ export function paragraphsOf(text: string): readonly string[] {
   if (!isPrinted) return lines
   const paragraphs: string[] = []
   let isOpen = false
-  for (const line of lines) {
+  for (const line of text.split('\n')) {
+    if (line === '') {
+      isOpen = false
+      continue
+    }
     const before = paragraphs.at(-1)
     if (isOpen && before !== undefined) paragraphs[paragraphs.length - 1] = joined(before, line)
     else paragraphs.push(line)
