@@ -394,12 +394,10 @@ test('a selection keeps both its ends however far the document is scrolled, draw
     const step = from < to ? 1 : -1
     for (let page = from; page !== to; page += step) {
       const height = await window.$eval('.pdf-pages .page', (each) => each.getBoundingClientRect().height + 8)
-      const atRest = window.$eval(
-        '.pdf-pages',
-        (each) => new Promise((rest) => each.addEventListener('scrollend', rest, { once: true })),
-      )
+      const scrolled = () => window.$eval('.pdf-pages', ({ scrollTop }) => Math.round(scrollTop))
+      const next = Math.round((await scrolled()) + step * height)
       await window.mouse.wheel({ deltaY: step * height })
-      await atRest
+      await eventually(scrolled, next)
       await window.waitForSelector(`.page[data-page-number="${page + step}"][data-loaded]`)
     }
   }
