@@ -76,6 +76,10 @@ export function startChromium(options: ChromiumOptions): ChromiumProcess {
     env: {
       ...options.environment,
       ...(options.language && { LANGUAGE: options.language }),
+      // Which of several forms a Chinese sign has where its page doesn't say.
+      ...(process.platform === 'linux' && {
+        FC_LANG: wantedLanguages(process.env, options.language).join(':'),
+      }),
       PATH: `${silencedTools}${delimiter}${options.environment.PATH}`,
       BREAKPAD_DUMP_LOCATION: dumps,
     },

@@ -67,8 +67,8 @@ test('what features add to a menu stands in its place in both layouts', async (t
   }
 })
 
-test('menus say whole words, however wide the letters of the system are', async (t) => {
-  const site = await startTestSite(t, { '/': '<title>Found</title>' })
+test('menus say whole words, however wide the letters of the system are, and signs have the forms of its language', async (t) => {
+  const site = await startTestSite(t, { '/': '<html lang="en"><title>Found</title><canvas></canvas>' })
   const { LC_ALL } = process.env
   t.after(() => {
     process.env.LC_ALL = LC_ALL
@@ -81,9 +81,19 @@ test('menus say whole words, however wide the letters of the system are', async 
         text.scrollWidth > text.clientWidth + 1 || text.scrollHeight > text.clientHeight + 3
       return texts.filter((text) => text.clientWidth > 0 && isCut(text)).map((text) => text.textContent)
     })
+  /** Of a colon, which stands in the middle of its square elsewhere. */
+  const isAtLeft = (page: Page) =>
+    page.$eval('canvas', (canvas) => {
+      const context = canvas.getContext('2d') as CanvasRenderingContext2D
+      context.font = '100px sans-serif'
+      context.fillText('：', 0, 100)
+      return context.getImageData(0, 0, 30, 150).data.some((value) => value > 0)
+    })
   for (const language of ['C', 'zh_CN.UTF-8']) {
     process.env.LC_ALL = language
-    const { window } = await openTestBrowser(t, { size: phone.size, urls: [site.url('/')] })
+    const { window, chromium } = await openTestBrowser(t, { size: phone.size, urls: [site.url('/')] })
+    const page = await chromium.waitForTarget((target) => target.url() === site.url('/'))
+    if (language !== 'C') assert.ok(await isAtLeft(await page.asPage()))
     for (const { size, mainMenu } of [phone, { ...desktop, size: { width: 1280, height: 800 } }]) {
       await window.setViewport(size)
       for (const keys of [[mainMenu], [pageMenu], [pageMenu, 'browser-page-secondary-menu-action']]) {

@@ -12,6 +12,7 @@ export function titleOfFailure({ task }: Pick<NotebookFlowState, 'task'>): strin
 /** Where the notebook stands, in one line. */
 export function FlowStatusHeadline({ state }: { readonly state: NotebookFlowState }) {
   const texts = useTexts().notebookDetail.flow
+  const count = state.bookMaterials.length + state.materials.length
   const known: Partial<Record<NotebookFlowState['stage'], string>> = {
     uploading: texts.uploading,
     starting: texts.compilingTitle,
@@ -21,7 +22,7 @@ export function FlowStatusHeadline({ state }: { readonly state: NotebookFlowStat
   }
   return (
     <p role="status" className={styles.headline} data-testid="notebook-status">
-      {known[state.stage] ?? texts.materialCount({ count: state.materials.length })}
+      {known[state.stage] ?? texts.materialCount({ count })}
     </p>
   )
 }

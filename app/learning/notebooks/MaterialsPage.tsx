@@ -55,7 +55,11 @@ export function MaterialsPage({ notebookId, state, onAddMaterials, onPreview }: 
             <MaterialCard
               material={material}
               onOpen={canOpen ? () => onPreview(material.name) : undefined}
-              onRemove={canAct ? () => void removeMaterial(notebookId, material.name) : undefined}
+              onRemove={
+                canAct
+                  ? () => void removeMaterial(notebookId, material.name, bookMaterials.length > 0)
+                  : undefined
+              }
             />
           </li>
         ))}

@@ -36,10 +36,11 @@ export function addMaterials(notebookId: string): Promise<void> {
   }))
 }
 
-export async function removeMaterial(notebookId: string, name: string): Promise<void> {
+/** The path of a book is made of what comes with it. */
+export async function removeMaterial(notebookId: string, name: string, isInBook: boolean): Promise<void> {
   const isMeant = await showGlassConfirmDialog(() => ({
     title: texts().flow.removeMaterialTitle,
-    message: texts().flow.removeMaterialDescription({ name }),
+    message: isInBook ? name : texts().flow.removeMaterialDescription({ name }),
     confirm: { label: pair('移除', 'Remove'), isDestructive: true, testId: 'confirm-remove-material' },
   }))
   if (isMeant) await notebookFlow(notebookId).deleteMaterial(name)
