@@ -8,6 +8,8 @@ export const OfferedFile = record('OfferedFile', {
   canWait: bool,
   /** It waits with a frame inside the page, and is lost with that. */
   isFramed: bool,
+  /** A person has pressed "Download" in the engine's viewer, which shows the document in a frame. */
+  isFromViewer: bool,
   /** A person has touched the page, or has asked for the file by its address. */
   isWanted: bool,
   /** Another number whenever the person has done something with the view. */

@@ -509,7 +509,7 @@ async function copyFramed(window: Page, page: Page): Promise<string> {
   return window.evaluate(() => navigator.clipboard.readText())
 }
 
-test('a document inside a page is read there, a button opens it in the tab, and its links lead on there', async (t) => {
+test('a document inside a page is read and saved there, and its links lead on in the tab', async (t) => {
   const requests: string[] = []
   const file = pdfFile([{ lines: ['A framed paper'], link: '/next', size: [400, 130] }])
   const site = await startTestSite(t, {
@@ -530,9 +530,8 @@ test('a document inside a page is read there, a button opens it in the tab, and 
 
   const viewer = await page.waitForFrame((each) => each.url().startsWith('chrome-extension:'))
   await viewer.locator('::-p-aria([name="Download"][role="button"])').click()
-  await readingAt(window, 1)
-  await press(window, 'back')
-  await window.waitForSelector('.pdf-pages .page', { hidden: true })
+  await window.waitForSelector('::-p-text(“paper.pdf” has been downloaded)')
+  assert.deepEqual(readFileSync(join(browser.profile.folder, 'downloads/paper.pdf')), file)
   await window.evaluate(() => navigator.clipboard.writeText(''))
   await eventually(() => copyFramed(window, page), /A framed paper/)
 

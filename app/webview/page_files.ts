@@ -10,6 +10,8 @@ import type { WebViewEvents } from './web_view_events.ts'
 export interface PageFile {
   /** The page wants this without a person having touched it or asked for the file by its address. */
   readonly isUnasked: boolean
+  /** A person has pressed "Download" in the engine's viewer, which shows the document in a frame. */
+  readonly isFromViewer: boolean
   /** The same for all that has come of one click. */
   readonly wish: number
   /** Lets the engine save it, with the request that the page has made. Nothing comes back when it doesn't arrive. */
@@ -101,7 +103,7 @@ export async function offerFile(offer: Offer): Promise<boolean> {
 
 async function offerDescribed(
   offer: Offer,
-  { request, canWait, isWanted, isRepeatable, wish }: OfferedFile,
+  { request, canWait, isFromViewer, isWanted, isRepeatable, wish }: OfferedFile,
   files: FilesOfWish,
   { isTakenAhead = false, hasBegun = () => {} } = {},
 ): Promise<boolean> {
@@ -136,6 +138,7 @@ async function offerDescribed(
   let isTaken = false
   const file: PageFile = {
     isUnasked: !isWanted,
+    isFromViewer,
     wish,
     isRepeatable,
     take() {

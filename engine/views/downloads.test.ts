@@ -16,6 +16,7 @@ async function testDownloads(t: TestContext, answers: Readonly<Record<string, ob
     frames: {
       takeAnswerFrom: (url: string) => answers[url],
       suggestedName: () => undefined,
+      isSavedFromViewer: () => false,
       takeWishFor: () => 1,
     },
   } as unknown as LiveView

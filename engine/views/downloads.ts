@@ -91,9 +91,11 @@ export class PageDownloads {
     else this.#offersOf(view).delete(url)
     const answer = waiting ?? this.#begunFrom(view, url)?.answer
     const name = view.frames.suggestedName(url)
+    const isFromViewer = !answer && view.frames.isSavedFromViewer(url)
     return {
       canWait: waiting !== undefined,
       isFramed: waiting?.isFramed === true,
+      isFromViewer,
       isWanted: view.frames.isTouched || view.loads.hasAskedFor(url),
       wish: view.frames.takeWishFor(url),
       isRepeatable: (answer?.method ?? 'GET') === 'GET',

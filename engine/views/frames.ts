@@ -83,6 +83,8 @@ export class ViewFrames {
         live.document = toPageFrame(frame, view)
         live.shown = live.answer?.url === live.document.url ? live.answer : undefined
         if (live.shown) live.answer = undefined
+        // What has become a page brings no file.
+        this.#wishes.delete(cutText(live.document.url, longest.address))
         live.isPdf = frame.mimeType === 'application/pdf'
         live.parentId ??= frame.parentId
         if (frame.id === view.targetId && !live.reason) this.wish++
@@ -128,6 +130,12 @@ export class ViewFrames {
     const wish = this.#wishes.get(reported) ?? this.wish
     this.#wishes.delete(reported)
     return wish
+  }
+
+  /** A frame shows it in the engine's viewer, and no page has asked for its file. */
+  isSavedFromViewer(url: string): boolean {
+    if (this.#wishes.has(cutText(url, longest.address))) return false
+    return this.#frames.values().some(({ isPdf, document }) => isPdf && document.url === url)
   }
 
   /** It belongs to one file. Of the next one from there, the server may not even have heard yet. */

@@ -77,7 +77,8 @@ export async function saveAsPage(tab: BrowserTabRuntime, url: string): Promise<v
 
 tabPageAnswers.add('wantedFiles', (tab) => ({
   async onDownloadStartRequest(page, request, file) {
-    if (!wantedLinks.get(tab)?.delete(request.url)) return undefined
+    const isWanted = wantedLinks.get(tab)?.delete(request.url) || file.isFromViewer
+    if (!isWanted) return undefined
     await downloadOffered(request, file, { pageUrl: page.getUrl(), isPrivate: tab.isPrivate })
     return { handled: true }
   },

@@ -49,8 +49,8 @@ tabPageAnswers.add('agent', (tab) => {
     onGeolocationPermissionsShowPrompt: (_, origin) =>
       refuse('to know where the person is', { origin, allow: false, retain: false }),
     // Documents are shown in the tab, and saved by nobody.
-    onDownloadStartRequest: (_, request) =>
-      isPdfDownload(request) ? undefined : refuse('to save a file', { handled: true }),
+    onDownloadStartRequest: (_, request, { isFromViewer }) =>
+      isPdfDownload(request) && !isFromViewer ? undefined : refuse('to save a file', { handled: true }),
     async onCreateWindow(_, action, manner) {
       const attended = attendedTab(tab.id)
       if (!attended) return undefined
