@@ -6,10 +6,10 @@ const schemes = { network: /^https?:$/, local: /^file:$/ } as const
 /** Under which a tab shows a document, also after a restart. */
 export interface PdfViewerAddress {
   readonly kind: keyof typeof schemes
-  /** Where the document lies. */
+  /** Where the document lies. Of one that a page has made itself, only the site is known. */
   readonly source: string
   readonly title: string
-  /** Another one for every answer to a form: the source alone doesn't give it again. */
+  /** Another one for every document that the source alone doesn't give again: for the answers to forms, too. */
   readonly answer?: string | undefined
 }
 
@@ -28,6 +28,11 @@ export function parsePdfViewerUrl(text: string): PdfViewerAddress | undefined {
   const scheme = URL.parse(source)?.protocol
   if (!isKind(kind) || !title || !scheme || !schemes[kind].test(scheme)) return undefined
   return { kind, source, title, answer: url.searchParams.get('answer') ?? undefined }
+}
+
+/** The address of a site has no path, not even the slash that every address on a server has. */
+export function isMadeByPage({ source }: PdfViewerAddress): boolean {
+  return URL.parse(source)?.origin === source
 }
 
 /**

@@ -559,7 +559,8 @@ test('a document that a page has made can be read, inside the page and in its pl
       </script>`)
     },
   })
-  const browser = await sharedBrowser(t, { urls: [site.url('/')] })
+  const profile = newProfile()
+  const browser = await openTestBrowser(t, { profile, urls: [site.url('/')] })
   const page = await pageAt(browser, site.url('/'))
   await drawn(page)
   await eventually(() => copyFramed(browser.window, page), /Invoice/)
@@ -567,6 +568,10 @@ test('a document that a page has made can be read, inside the page and in its pl
   // In the page's own place, where the document would be gone together with it.
   await page.click('button')
   await readingAt(browser.window, 1)
+
+  await browser.close()
+  const { window: next } = await openTestBrowser(t, { profile })
+  await next.waitForSelector('[role="alert"] ::-p-text(made by a web page)')
 })
 
 test('of the documents that one click brings the first can be read, and all are kept', async (t) => {

@@ -1,5 +1,5 @@
 import { CircleAlert } from 'lucide-react'
-import { parsePdfViewerUrl } from '../../../../protocol/pdf_address.ts'
+import { isMadeByPage, parsePdfViewerUrl } from '../../../../protocol/pdf_address.ts'
 import { showBrowserToast } from '../../../design/overlays/toasts.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { surfaceUrl } from '../../tabs/tab_state.ts'
@@ -36,8 +36,9 @@ export function reloadPdf(tab: BrowserTabRuntime): void {
     return
   }
   if (address.answer !== undefined) {
-    if (before?.content.state === 'ready') showBrowserToast(CircleAlert, pdfFailureText('onlyFromForm'))
-    else refuse('onlyFromForm')
+    const failure = isMadeByPage(address) ? 'onlyFromPage' : 'onlyFromForm'
+    if (before?.content.state === 'ready') showBrowserToast(CircleAlert, pdfFailureText(failure))
+    else refuse(failure)
     return
   }
   if (address.kind === 'local') {

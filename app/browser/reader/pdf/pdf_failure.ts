@@ -2,7 +2,15 @@ import { pair } from '../../../l10n/l10n.ts'
 
 /** Why a document can't be read. */
 export type PdfFailure =
-  'stopped' | 'brokenOff' | 'noAnswer' | 'noPdf' | 'damaged' | 'missing' | 'onlyFromForm' | 'invalidAddress'
+  | 'stopped'
+  | 'brokenOff'
+  | 'noAnswer'
+  | 'noPdf'
+  | 'damaged'
+  | 'missing'
+  | 'onlyFromForm'
+  | 'onlyFromPage'
+  | 'invalidAddress'
 
 export function pdfFailureText(failure: PdfFailure): string {
   const texts: Readonly<Record<PdfFailure, string>> = {
@@ -17,7 +25,11 @@ export function pdfFailureText(failure: PdfFailure): string {
     missing: pair('找不到这个 PDF 文件。', 'The PDF file is no longer there.'),
     onlyFromForm: pair(
       '这个 PDF 是提交表单后得到的，无法重新加载。请回到原网页再次提交。',
-      'This PDF was the answer to a form and can’t be loaded again. Go back and send the form once more.',
+      'This PDF was the answer to a form and can’t be loaded again. Return to the page with the form and send it once more.',
+    ),
+    onlyFromPage: pair(
+      '这个 PDF 是由网页生成的，无法重新加载。请打开原网页再次生成。',
+      'This PDF was made by a web page and can’t be loaded again. Open that page and have it made once more.',
     ),
     invalidAddress: pair('无效的 PDF 地址。', 'Invalid PDF viewer URL.'),
   }
@@ -26,5 +38,5 @@ export function pdfFailureText(failure: PdfFailure): string {
 
 /** Whether asking once more may help. */
 export function canRetry(failure: PdfFailure): boolean {
-  return failure !== 'onlyFromForm' && failure !== 'invalidAddress'
+  return !['onlyFromForm', 'onlyFromPage', 'invalidAddress'].includes(failure)
 }
