@@ -4,12 +4,14 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { after, test } from 'node:test'
 import { buildTestWindow } from './build_test_window.ts'
 import { eventually } from './eventually.ts'
+import type { TestLifecycle } from './page_lifecycle_window.ts'
 import type { TestTabs } from './tabs_window.ts'
 import { newProfile } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 import { TimedWindow } from './timed_window.ts'
 
 declare const testTabs: TestTabs
+declare const testLifecycle: TestLifecycle
 
 const folder = await buildTestWindow('tests/page_lifecycle_window.ts')
 after(() => rmSync(folder, { recursive: true }))
@@ -115,4 +117,82 @@ test('the answer to a form is there after a power cut, reloads and steps, as it 
   await again.go(-1)
   await isThere()
   assert.deepEqual(asked, [])
+})
+
+const mail = (subject = '', account = '', code = '') =>
+  `<title>Mail</title><form method="post"><input name="subject" value="${subject}"><input name="account" value="${account}">
+    <input name="otp" value="${code}"><button>Send</button></form>`
+
+test('a mail that has moved to a tab of its own, in a page that may not be kept, is back after a power cut', async (t) => {
+  const headers = { 'content-type': 'text/html', 'cache-control': 'no-store' }
+  const own = ({ method }: IncomingMessage, response: ServerResponse) =>
+    void response
+      .writeHead(200, headers)
+      .end(method === 'POST' ? mail('Lunch', 'DE89 3704', '123456') : mail())
+  const encodings = ['application/x-www-form-urlencoded', 'multipart/form-data']
+  const begun = (encoding: string, index: number) => [
+    `/${index}`,
+    mail().replace('<form', `<form target="_blank" enctype="${encoding}" action="/own/${index}"`),
+  ]
+  const site = await startTestSite(t, {
+    ...Object.fromEntries(encodings.map(begun)),
+    '/own/0': own,
+    '/own/1': own,
+  })
+  const profile = newProfile()
+  const window = await AnsweredWindow.open(t, folder, { profile })
+  const tabs: string[] = []
+  for (const index of encodings.keys()) {
+    await window.openTab(site.url(`/${index}`))
+    await window.type(site.url(`/${index}`), 'Lunch')
+    const page = await window.page(site.url(`/${index}`))
+    await page.type('[name=otp]', '123456')
+    await page.click('button')
+    await window.until(site.url(`/own/${index}`))
+    const tab = await window.run(() => testTabs.tabInFront().id)
+    await window.untilStored(tab, 'Lunch')
+    const stored = await window.run((id) => testLifecycle.storedState(id), tab)
+    assert.doesNotMatch(stored, /DE89|123456/)
+    tabs.push(tab)
+  }
+  await window.killAll()
+
+  const again = await AnsweredWindow.open(t, folder, { profile })
+  for (const [index, tab] of tabs.entries()) {
+    await again.showTab(tab)
+    const page = await again.page(site.url(`/own/${index}`))
+    const texts = () => page.$$eval('input', (fields) => fields.map(({ value }) => value))
+    await eventually(texts, ['Lunch', '', ''])
+  }
+})
+
+test('what a server has refused and then taken does not stand in its next empty form', async (t) => {
+  let isRefused = true
+  const site = await startTestSite(t, {
+    '/': mail().replace('<form', '<form action="/sent"'),
+    '/sent': (_, response) => {
+      response
+        .writeHead(200, { 'content-type': 'text/html', 'cache-control': 'no-store' })
+        .end(mail(isRefused ? 'Lunch' : ''))
+      isRefused = false
+    },
+  })
+  const window = await AnsweredWindow.open(t, folder)
+  const tab = await window.openTab(site.url('/'))
+  await window.type(site.url('/'), 'Lunch')
+  await window.untilStored(tab, 'Lunch')
+  await (await window.page(site.url('/'))).click('button')
+  await window.until(site.url('/sent'))
+  const subject = async () => (await window.page(site.url('/sent'))).$eval('input', ({ value }) => value)
+  await eventually(subject, 'Lunch')
+  await window.untilStored(tab, '"isSent":true')
+  await window.go(-1)
+  await (await window.page(site.url('/'))).click('button')
+  await window.until(site.url('/sent'))
+  await eventually(subject, '')
+  // By then whatever was kept of it has been given back.
+  await window.run(() => testTabs.tabInFront().navigation.stored.written())
+  await window.type(site.url('/sent'), 'Tea')
+  await window.untilStored(tab, 'Tea')
+  assert.equal(await subject(), 'Tea')
 })

@@ -16,6 +16,7 @@ import {
 } from './reporter/departures.ts'
 import { followHead, reportFullscreen, reportNavigation } from './reporter/document_state.ts'
 import { offerToBrowser, takeDropped } from './reporter/dropped_documents.ts'
+import './reporter/entered_elsewhere.ts'
 import './reporter/first_sight.ts'
 import { noteHeight } from './reporter/field_in_sight.ts'
 import { reportMarkedByFinger } from './reporter/finger_handles.ts'

@@ -4,11 +4,17 @@ import { longest } from '../../protocol/page_lengths.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 import type { ResponseHeaders } from './response_headers.ts'
+import { namesOfSent } from './sent_names.ts'
 
 type Paused = Protocol.Fetch.RequestPausedEvent
 type Header = KeptAnswer['headers'][number]
 
-type ComingAnswer = Omit<KeptAnswer, 'text'> & { readonly text?: string; readonly isSecret?: boolean }
+interface ComingAnswer extends Omit<KeptAnswer, 'text'> {
+  readonly text?: string
+  readonly isSecret?: boolean
+  /** Those of the fields that were sent. */
+  readonly names?: readonly string[]
+}
 
 interface ShownAnswer {
   readonly content: Promise<KeptAnswer | undefined>
@@ -25,6 +31,9 @@ interface ShownStep {
 /** True of that one connection, or meant for the browser and not for the page. */
 const spentHeaders =
   /^(set-cookie2?|clear-site-data|content-(encoding|length)|transfer-encoding|connection|keep-alive)$/i
+
+const untilParsed = `if (document.readyState === 'loading')
+  await new Promise((resolve) => document.addEventListener('DOMContentLoaded', resolve, { once: true }))`
 
 /**
  * Pages that have answered to forms. The engine forgets them with the view, and whoever asks the server once more gets
@@ -58,9 +67,7 @@ export class ViewKeptAnswers {
       if (!answer) return this.#rest()
       const { text } = answer
       const isKept = text !== undefined
-      const content = isKept
-        ? Promise.resolve({ ...answer, text })
-        : this.#read(answer, frame.loaderId).catch(() => undefined)
+      const content = isKept ? Promise.resolve({ ...answer, text }) : this.#read(answer, frame.loaderId)
       this.#shown = { content, isKept }
     })
   }
@@ -122,7 +129,8 @@ export class ViewKeptAnswers {
   note({ request, frameId, responseStatusCode: status = 0, responseHeaders = [] }: Paused): void {
     if (frameId !== this.#view.targetId || request.method === 'GET') return
     const headers = responseHeaders.filter(({ name }) => !spentHeaders.test(name))
-    this.#coming = { url: request.url, status, headers, isSecret: responseHeaders.some(forbidsKeeping) }
+    const isSecret = responseHeaders.some(forbidsKeeping)
+    this.#coming = { url: request.url, status, headers, isSecret, names: namesOfSent(request) }
   }
 
   /** The page has its step in the tab's history. */
@@ -136,14 +144,24 @@ export class ViewKeptAnswers {
     await this.#ask('store', { tabId: this.#tabId, place, answer: isThere ? answer : undefined })
   }
 
-  async #read({ isSecret, ...answer }: ComingAnswer, requestId: string): Promise<KeptAnswer | undefined> {
-    const { session, worlds } = this.#view
-    if (isSecret) return this.#rest()
-    await new Promise((resolve) => session.once('Page.domContentEventFired', resolve))
+  async #read(
+    { isSecret, names, ...answer }: ComingAnswer,
+    requestId: string,
+  ): Promise<KeptAnswer | undefined> {
+    const { worlds } = this.#view
+    if (isSecret) this.#rest()
+    // Of the first document of a new window, the engine may tell too little.
+    if ((await worlds.callAsyncJavaScript(untilParsed, {})).error !== undefined) return undefined
+    // Whether the page itself can be kept or not, what the person has entered must last.
+    worlds.ask('noteSentHere', names).catch(() => {})
+    return isSecret ? undefined : this.#readText(answer, requestId).catch(() => undefined)
+  }
+
+  async #readText(answer: Omit<KeptAnswer, 'text'>, requestId: string): Promise<KeptAnswer | undefined> {
     const text = await this.#textOf(requestId)
     this.#rest()
     if (!text || text.length > longest.keptAnswer) return undefined
-    const letters = String(await worlds.evaluate('document.characterSet'))
+    const letters = String(await this.#view.worlds.evaluate('document.characterSet'))
     if (letters === 'UTF-8') return { ...answer, headers: answer.headers.map(inUtf8), text }
     // The page's own forms are sent in its letters.
     return /^[\0-\x7f]*$/.test(text) && !letters.startsWith('UTF-16') ? { ...answer, text } : undefined

@@ -178,7 +178,8 @@ function readChanged(changed: ReadonlyMap<HTMLElement, string | undefined>): For
     const length = value.length + before.length + (html ?? labels?.join() ?? '').length
     if (length > room) return []
     room -= length
-    return [{ index, ...traits, value, html, labels, before, isCovered, ...whyLeftOut(field) }]
+    const isSent = isFieldSent(field) || undefined
+    return [{ index, ...traits, value, html, labels, before, isCovered, isSent, ...whyLeftOut(field) }]
   })
 }
 

@@ -15,7 +15,14 @@ import { pageOf } from '../../tabs/tab_state.ts'
 import type { Clock } from './clock.ts'
 import { readDeviceEnvironment } from './device_environment.ts'
 import { encodePageState, isSamePageState } from './kept_content.ts'
-import { hasContent, isSameStep, type KeptDocument, type LeftPage, LeftPages } from './left_pages.ts'
+import {
+  hasContent,
+  isSameStep,
+  type KeptDocument,
+  type LeftPage,
+  LeftPages,
+  withoutSent,
+} from './left_pages.ts'
 import { findLostAnswer } from './lost_answer.ts'
 import { type PageState, pageStateClient } from './page_state_client.ts'
 import type { RestoredDocuments } from './restored_documents.ts'
@@ -150,7 +157,8 @@ export class KeptPageState {
       // What was begun behind a form is wanted again when that is sent anew, but never what has been sent itself.
       const isBegun = (left: LeftPage) =>
         isAnswerToForm && !left.isSent && before !== undefined && left.place > before.place
-      const page = this.#left.take((left) => left.url === url && (left.place === place || isBegun(left)))
+      const found = this.#left.take((left) => left.url === url && (left.place === place || isBegun(left)))
+      const page = found?.place === place ? found : found && withoutSent(found)
       if (before && place === undefined) this.#left.forgetBehind(before.place)
       this.#shown.know(page)
       // The first that was asked for is given what is its own when it opens.

@@ -26,6 +26,14 @@ export function hasContent({ scrollPlaces, fields }: KeptDocument): boolean {
   return scrollPlaces.length > 0 || fields.length > 0
 }
 
+export function withoutSent(page: LeftPage): LeftPage {
+  const documents = page.documents.map((kept) => ({
+    ...kept,
+    fields: kept.fields.filter(({ isSent }) => !isSent),
+  }))
+  return { ...page, documents }
+}
+
 /** Another page may have come instead of the one that was asked for. */
 export function isSameStep(one: LeftPage, other: LeftPage): boolean {
   return one.place === other.place && one.url === other.url
