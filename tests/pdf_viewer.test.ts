@@ -326,6 +326,25 @@ async function middleOf(window: Page, text: string) {
   return (await piece?.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
 }
 
+test('what is pressed stays below the pointer, though the bar comes back above it', async (t) => {
+  const pages = [1, 2, 3, 4].map((page) => ({ lines: [`Text ${page}`], size: [612, 300] as const }))
+  const site = await startTestSite(t, { '/': (_, response) => sendPdf(response, pdfFile(pages)) })
+  const { window } = await sharedBrowser(t, { urls: [site.url('/')], size: wide })
+  await readingAt(window, 1)
+  const top = () =>
+    window.$eval(key('vexlan-pdf-render-surface'), (all) => Math.round(all.getBoundingClientRect().top))
+  const withBar = await top()
+  await window.mouse.move(600, 400)
+  await window.mouse.wheel({ deltaY: 100_000 })
+  await readingAt(window, 4)
+  await eventually(top, withBar - 44)
+  const { x, y, height } = await middleOf(window, 'Text 4')
+  await window.mouse.click(x + 1, y + height / 2)
+  await eventually(top, withBar)
+  const moved = (await middleOf(window, 'Text 4')).y - y
+  assert.ok(Math.abs(moved) < 2, `by ${moved}`)
+})
+
 test('a copy has all text between the ends of the selection, whatever of it is on the screen', async (t) => {
   const pages = Array.from({ length: 9 }, (_, page) => ({
     lines: [`Page ${page + 1}`, `Text ${page + 1}`],

@@ -50,8 +50,24 @@ export function readingGestures(
       followWay(deltaY)
       if (hasBottomBar()) bottomBar.turnWheel(deltaX, deltaY, performance.now())
     },
-    onClick: () => toolbar.settleTo(0),
+    onClick({ currentTarget }) {
+      if (toolbar.currentIndex === 0) return
+      toolbar.settleTo(0)
+      keepInPlace(currentTarget, toolbar)
+    },
   }
+}
+
+/** The next press, such as the second of two, meets what the first one did, though the bar comes above it. */
+function keepInPlace(pages: HTMLElement, toolbar: ThresholdMotionController): void {
+  let { top } = pages.getBoundingClientRect()
+  const sizes = new ResizeObserver(() => {
+    const moved = Math.round(pages.getBoundingClientRect().top - top)
+    if (toolbar.currentIndex === 0) pages.scrollTop += moved
+    top += moved
+    if (toolbar.currentIndex !== 0 || !toolbar.inTransition) sizes.disconnect()
+  })
+  sizes.observe(pages)
 }
 
 function changedOf({ changedTouches }: TouchEvent): readonly Touch[] {
