@@ -87,9 +87,9 @@ export class PageDownloads {
   /** What is known before the engine may save it. Only a server that has answered already can wait. */
   describe(view: LiveView, url: string): OfferedFile {
     const known = view.frames.takeAnswerFrom(url)
-    // What a frame has been given to show may still be known then, and waits for nobody.
     const begun = this.#begunFrom(view, url)?.answer
-    const isFromViewer = !begun && known?.isFramed !== false && view.frames.isSavedFromViewer(url)
+    // What a frame has been given to show may still be known then, and waits for nobody.
+    const isFromViewer = (known ?? begun)?.isFramed !== false && view.frames.isSavedFromViewer(url)
     const waiting = isFromViewer ? undefined : known
     if (waiting) this.#offersOf(view).set(url, waiting)
     else this.#offersOf(view).delete(url)
