@@ -411,12 +411,14 @@ test('a selection keeps both its ends however far the document is scrolled, draw
   /** Each page on the way is drawn, so that the library gives up the first ones. */
   const readOn = async (from: number, to: number) => {
     const step = from < to ? 1 : -1
+    const scrolled = () => window.$eval('.pdf-pages', ({ scrollTop }) => scrollTop)
+    let next = await scrolled()
     for (let page = from; page !== to; page += step) {
       const height = await window.$eval('.pdf-pages .page', (each) => each.getBoundingClientRect().height + 8)
-      const scrolled = () => window.$eval('.pdf-pages', ({ scrollTop }) => Math.round(scrollTop))
-      const next = Math.round((await scrolled()) + step * height)
       await window.mouse.wheel({ deltaY: step * height })
-      await eventually(scrolled, next)
+      next += step * height
+      // The bar may be coming back meanwhile.
+      await eventually(async () => Math.abs((await scrolled()) - next) < 60, true)
       await window.waitForSelector(`.page[data-page-number="${page + step}"][data-loaded]`)
     }
   }
