@@ -495,6 +495,53 @@ test('the colours at the edges follow the page', async (t) => {
     document.body.style.cssText = 'height: 50vh; background: #abcdef !important'
   })
   await page.until('edgeColors', [0xff123456, 0xffabcdef])
+  // What comes without any event, such as a notice and its end.
+  await web.evaluate(() => {
+    const notice = document.createElement('div')
+    notice.style.cssText = 'position: fixed; inset: auto 0 0; height: 40px; background: #445566'
+    document.querySelector('header')?.append(notice)
+    const changeForever = () => {
+      document.querySelector('header')?.setAttribute('data-at', String(performance.now()))
+      requestAnimationFrame(changeForever)
+    }
+    changeForever()
+  })
+  await page.until('edgeColors', [0xff123456, 0xff445566])
+  await web.evaluate(() => document.querySelector('header > div')?.remove())
+  await page.until('edgeColors', [0xff123456, 0xffabcdef])
+  // Around a dialog, the page is darker.
+  await web.evaluate(() => {
+    const dialog = document.createElement('dialog')
+    document.body.append(dialog)
+    dialog.innerHTML = '<style>::backdrop { background: #000000 !important }</style>Are you sure?'
+    dialog.showModal()
+  })
+  await page.until('edgeColors', [0xff000000, 0xff000000])
+  await web.evaluate(() => document.querySelector('dialog')?.close())
+  await page.until('edgeColors', [0xff123456, 0xffabcdef])
+  // A page that follows the system says nothing of it either.
+  await web.evaluate(() => {
+    document.documentElement.style.colorScheme = 'light dark'
+    document.body.style.cssText = 'background: light-dark(#fedcba, #abcdef) !important'
+  })
+  await page.until('edgeColors', [0xff123456, 0xfffedcba])
+  await web.emulateMediaFeatures([{ name: 'prefers-color-scheme', value: 'dark' }])
+  await page.until('edgeColors', [0xff123456, 0xffabcdef])
+})
+
+test('the colours at the edges are told as soon as a page is seen, though much of it is still to come', async (t) => {
+  const site = await startTestSite(t, {
+    '/before': '<body style="background:#000">Before',
+    '/': (_request, response) => {
+      response.writeHead(200, { 'content-type': 'text/html' })
+      response.write('<body style="background:#123456">The rest comes later')
+    },
+  })
+  const page = await ScriptedPage.open()
+  await page.load(site.url('/before'))
+  await page.until('edgeColors', [0xff000000, 0xff000000])
+  await page.run(({ view }, url) => void view.loadUrl({ url }), site.url('/'))
+  await page.until('edgeColors', [0xff123456, 0xff123456])
 })
 
 test('an image of another site is read in the name of the page, which could only show it', async (t) => {

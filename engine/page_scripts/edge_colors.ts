@@ -4,41 +4,88 @@ import { report, world } from './world.ts'
 
 /** Pages often fade to another colour; one look after the last change is enough. */
 const settleMs = 150
-const changes = ['load', 'scroll', 'resize', 'transitionend']
-let rootChanges: MutationObserver | undefined
+/** Some pages never stop changing. */
+const patienceMs = 500
+const darkTheme = matchMedia('(prefers-color-scheme: dark)')
+let changes: MutationObserver | undefined
 let last: EdgeColors | undefined
+/** Seen once, and maybe those of a notice that is gone in a moment. A bar that stays is seen again. */
+let floating: { readonly colors: EdgeColors; readonly sinceMs: number } | undefined
 let timer: ReturnType<typeof setTimeout> | undefined
 
 /** Layout is read only while somebody wants to know. */
 function observe(wanted: boolean): void {
-  if (wanted === (rootChanges !== undefined)) return
-  for (const type of changes) {
-    const change = wanted ? addEventListener : removeEventListener
+  if (wanted === (changes !== undefined)) return
+  const change = wanted ? addEventListener : removeEventListener
+  for (const type of ['scroll', 'resize', 'transitionend', 'animationend'])
     change(type, lookSoon, { capture: true, passive: true })
-  }
-  rootChanges?.disconnect()
-  rootChanges = wanted ? new MutationObserver(lookSoon) : undefined
-  // Sites switch their theme with a class or style on one of these two.
-  for (const element of [document.documentElement, document.body]) {
-    if (element) rootChanges?.observe(element, { attributeFilter: ['class', 'style', 'data-theme'] })
-  }
+  change('load', lookInTime, { capture: true })
+  changes?.disconnect()
+  changes = wanted ? new MutationObserver(noteChanges) : undefined
+  changes?.observe(document, { subtree: true, childList: true, attributes: true })
   last = undefined
   if (wanted) lookSoon()
-  else clearTimeout(timer)
+  else stopWaiting()
+}
+
+function noteChanges(records: readonly MutationRecord[]): void {
+  const { documentElement: root, body } = document
+  // Sites switch their theme with an attribute of one of these two.
+  const isOfPage = records.some(
+    ({ type, target }) => type === 'attributes' && (target === root || target === body),
+  )
+  if (isOfPage) lookSoon()
+  else lookInTime()
+}
+
+function lookInTime(): void {
+  timer ??= setTimeout(lookBehindFrame, patienceMs)
 }
 
 function lookSoon(): void {
+  stopWaiting()
+  timer = setTimeout(lookBehindFrame, settleMs)
+}
+
+function stopWaiting(): void {
   clearTimeout(timer)
-  // Behind a frame the layout is fresh, and reading it costs nothing more.
-  timer = setTimeout(() => requestAnimationFrame(() => setTimeout(look)), settleMs)
+  timer = undefined
+}
+
+/** The layout is fresh there, and reading it costs nothing more. */
+function lookBehindFrame(): void {
+  timer = undefined
+  requestAnimationFrame(() => setTimeout(look))
 }
 
 function look(): void {
-  if (!rootChanges) return
-  const colors: EdgeColors = [edgeColor(1), edgeColor(innerHeight - 2)]
-  if (last && colors.every((color, index) => color === last?.[index])) return
-  last = colors
-  report('edgeColors', colors)
+  if (!changes) return
+  const places = [1, innerHeight - 2]
+  const colors = places.map(edgeColor) as unknown as EdgeColors
+  if (isSame(colors, last)) {
+    floating = undefined
+    return
+  }
+  const isSeenLong =
+    floating && isSame(colors, floating.colors) && performance.now() - floating.sinceMs >= patienceMs
+  if (isSeenLong || !places.some(isFloating)) {
+    last = colors
+    report('edgeColors', colors)
+  } else {
+    if (!isSame(colors, floating?.colors)) floating = { colors, sinceMs: performance.now() }
+    lookInTime()
+  }
+}
+
+function isSame(colors: EdgeColors, known: EdgeColors | undefined): boolean {
+  return colors.every((color, index) => color === known?.[index])
+}
+
+function isFloating(y: number): boolean {
+  let element = document.elementFromPoint(innerWidth / 2, y)
+  while (element && !/fixed|absolute/.test(getComputedStyle(element).position))
+    element = element.parentElement
+  return element !== null
 }
 
 /** The colour that most of a line across the page shows. */
@@ -49,14 +96,17 @@ function edgeColor(y: number): number | null {
   return left === right ? left : middle
 }
 
+const pictures = 'img, video, canvas, iframe, frame, embed, object'
+
 function colorAt(x: number, y: number): number | null {
   const layers = []
   for (const element of document.elementsFromPoint(x, y)) {
     const painted = paintedBy(element)
     if (!painted) continue
     const { opacity } = getComputedStyle(element)
-    const { backgroundColor, backgroundImage } = getComputedStyle(painted)
-    if (backgroundImage !== 'none' || element.matches('img, video, canvas, iframe')) return null
+    const isBeside = element.matches(':modal') && !isWithin(element.getBoundingClientRect(), x, y)
+    const { backgroundColor, backgroundImage } = getComputedStyle(painted, isBeside ? '::backdrop' : null)
+    if (backgroundImage !== 'none' || element.matches(pictures)) return null
     const [red, green, blue, alpha] = parseColor(backgroundColor)
     layers.push({ color: [red, green, blue], alpha: alpha * Number(opacity) })
     if (layers.at(-1)?.alpha === 1) break
@@ -69,6 +119,10 @@ function colorAt(x: number, y: number): number | null {
     )
     .map(Math.round)
   return (0xff000000 | (red << 16) | (green << 8) | blue) >>> 0
+}
+
+function isWithin({ left, right, top, bottom }: DOMRect, x: number, y: number): boolean {
+  return left <= x && x < right && top <= y && y < bottom
 }
 
 /** Whose background is seen there: a root without one shows that of the body, which then has none in its own place. */
@@ -84,15 +138,19 @@ function paintedBy(element: Element): Element | undefined {
 /** What the engine paints behind a page without a background. */
 function canvasColor(): number[] {
   const allowsDark = getComputedStyle(document.documentElement).colorScheme.includes('dark')
-  return allowsDark && matchMedia('(prefers-color-scheme: dark)').matches ? [18, 18, 18] : [255, 255, 255]
+  return allowsDark && darkTheme.matches ? [18, 18, 18] : [255, 255, 255]
 }
 
 world.answer('observeEdgeColors', (wanted) => observe(wanted === true))
 
 /** Every new document asks, so the window need not tell each of them. */
-addEventListener('DOMContentLoaded', () => {
+function ask(): void {
   world.ask('observesEdgeColors').then(
-    (wanted) => observe(wanted === true),
+    (wanted) => wanted === true && observe(true),
     () => {},
   )
-})
+}
+// Until it has painted something, the page before is still seen. A blank one never does.
+new PerformanceObserver(ask).observe({ type: 'paint', buffered: true })
+addEventListener('DOMContentLoaded', ask)
+darkTheme.addEventListener('change', () => changes && lookSoon())
