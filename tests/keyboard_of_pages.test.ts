@@ -10,8 +10,12 @@ import { startTestSite } from './test_site.ts'
 const whoHasKeyboard = (window: Page) => window.evaluate(() => document.activeElement?.localName)
 
 test('whoever goes on by keys alone can type in the page: after a refused file, after an error and in a tab that wakes', async (t) => {
+  let answersAfterMs = 0
   const site = await startTestSite(t, {
-    '/1': '<title>One</title><input autofocus>',
+    '/1': async (_, response) => {
+      await pause(answersAfterMs)
+      response.setHeader('content-type', 'text/html').end('<title>One</title><input autofocus>')
+    },
     '/2': '<title>Two</title>',
     '/file': (_, response) =>
       response.writeHead(200, { 'content-disposition': 'attachment; filename=a.bin' }).end('a'),
@@ -36,6 +40,8 @@ test('whoever goes on by keys alone can type in the page: after a refused file, 
   await pressKey(window, 'Alt+ArrowLeft')
   await eventually(() => whoHasKeyboard(window), 'controlledframe')
   await first.close()
+  // Longer than a page that is there already would wait for the next one.
+  answersAfterMs = 6000
 
   const second = await openTestBrowser(t, { profile })
   await element(second.window, 'browser-desktop-toolbar')
@@ -54,8 +60,6 @@ test('whoever searches before a slow page has come goes on there when it comes',
     '/slow': (_, response) => void comes.then(() => response.end('<title>Slow</title>')),
   })
   const { window, chromium } = await openTestBrowser(t, { urls: [site.url('/slow')] })
-  // So long the window keeps the keyboard for the page.
-  await pause(5500)
   await pressKey(window, 'Control+f')
   await window.waitForSelector('[data-testid="browser-page-find-input"]:focus')
   await window.keyboard.type('some')
