@@ -324,7 +324,7 @@ function newBehind(text: string, written: string): string {
 
 /** Behind "第一章" there is one. */
 export const gapInWord =
-  /(?<=[\p{Script=Han}，。、；：！？])(?<!^第.{1,4}[章节節篇回讲講课課]) (?=[\p{Script=Han}，。、；：！？])/gu
+  /(?<=[\p{Script=Han}，。、；：！？])(?<!^第.{1,4}[章节節篇条款回讲講课課]) (?=[\p{Script=Han}，。、；：！？])/gu
 
 const spreadWord = /(?<!\S)(?:\p{Script=Latin} ){6,}\p{Script=Latin}(?!\S)/gu
 /** Else they are letters one after the other. */
@@ -343,13 +343,20 @@ const isCellEnd = (gap: number, size: number) => gap > 1.5 * size
 const areWords = (one: string, other: string) =>
   /\p{Script=Latin}{2}$/u.test(one) && /^\p{Script=Latin}{3}/u.test(other)
 
+/** Alone at the beginning of its line. */
+const isClauseNumber = /^(?:第[\d一二三四五六七八九十百零〇]+[条款]|\d+(?:\.\d+)+)$/
+
 function spaceBetween(
   one: string,
   other: string,
   { gap, size, hasSpace }: { readonly gap: number; readonly size: number; readonly hasSpace: boolean },
 ): string {
   if (isCellEnd(gap, size)) return cellEnd
-  if (hasSpace && (gap > 0.4 * size || (gap > 0.05 * size && areWords(one, other)))) return ' '
+  if (
+    hasSpace &&
+    (gap > 0.4 * size || (gap > 0.05 * size && (areWords(one, other) || isClauseNumber.test(one))))
+  )
+    return ' '
   return gap > 0.15 * size && joined(one, other) !== one + other ? ' ' : ''
 }
 

@@ -442,3 +442,27 @@ test('a watermark is no text, and a line that was printed twice is read once', (
     ['3.2 Stacks', 'A stack has one end.'],
   )
 })
+
+test('clauses, answers and entries of Chinese documents stay apart, and what runs on has no blank in it', () => {
+  const sheet = (...lines: readonly string[]) => {
+    const texts = lines.flatMap((line, at) =>
+      line.split(/(?<=^第.条)( )/).reduce<PdfText[]>((before, str) => {
+        const left = before.reduce((end, { width }) => end + width, 200)
+        return [...before, { ...written(str, left, 100 + at * 16), width: str === ' ' ? 3 : str.length * 10 }]
+      }, []),
+    )
+    return paragraphsOf(numbered([texts])).map(({ text }) => text)
+  }
+  const contract = [
+    '第一条 租金按月支付，每月五日前汇入账户',
+    '第二条 押金的退还，应当依照本合同第五条和',
+    '第三条的规定。',
+    '第四条 争议由双方协商解决。',
+    '（一）协商不成的可以起诉',
+    '甲方：华信公司',
+    '乙方：李明',
+  ]
+  assert.deepEqual(sheet(...contract), [contract[0], `${contract[1]}${contract[2]}`, ...contract.slice(3)])
+  const exam = ['一、选择题', '1. 细胞膜的主要成分是', 'A. 蛋白质', 'B．糖类', '2026年12月1日', '命题人']
+  assert.deepEqual(sheet(...exam), exam)
+})

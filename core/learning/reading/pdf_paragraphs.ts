@@ -1,3 +1,4 @@
+import { beginsClause } from '../../../protocol/clause_start.ts'
 import { isChapterHeading } from './chapter_heading.ts'
 import { formulaParts } from './formula_parts.ts'
 import { withFormulasInPlace } from './late_formulas.ts'
@@ -237,7 +238,7 @@ function usualSize(pages: readonly PageLines[]): number {
 }
 
 /** How far the lines reach that stand above and below one. A slide may have none that is full. */
-function edgesOf({ lines, hasColumns }: PageLines, usualEdge: number): (line: Line) => number {
+function edgesOf({ lines, hasColumns, width }: PageLines, usualEdge: number): (line: Line) => number {
   const known = new Map<string, number>()
   return ({ left, right, size }) => {
     const key = `${Math.round(left / 10)} ${Math.round(right / 10)}`
@@ -256,6 +257,10 @@ function edgesOf({ lines, hasColumns }: PageLines, usualEdge: number): (line: Li
         .toSorted((one, other) => other - one)
       // Numbers, pictures and formulas stand further out than the text.
       const edge = ends.find((end, at) => end - (ends[at + linesAtEdge - 1] ?? 0) < size * 0.5)
+      // Letters and forms have few full lines, but mostly margins of the same width.
+      const mirrored = width - Math.min(...lines.map((other) => other.left))
+      if (!hasColumns && ends.some((end) => Math.abs(end - mirrored) < size * 1.5))
+        return Math.max(mirrored, edge ?? 0, right)
       return edge ?? Math.max(right, ends[0] ?? 0, hasColumns ? 0 : usualEdge)
     }
     return known.getOrInsertComputed(key, find)
@@ -318,6 +323,14 @@ const namesSection = ({ text }: Line) => numberedInChinese.test(text.replace(gap
 const isLongChinese = (text: string) =>
   /[\p{Script=Han}，、]$/u.test(text) && (text.match(/\p{Script=Han}/gu)?.length ?? 0) > 27
 
+const entry = /^\p{Script=Han}[^：，。；\d]{1,14}：./u
+const dateInChinese =
+  /^[\d〇○零一二三四五六七八九]{4} ?年[\d一二三四五六七八九十 ]+月[\d一二三四五六七八九十 ]+日$/
+/** On invoices and below letters, where few lines are full. */
+const areEntries = (last: Line, line: Line) =>
+  [last, line].every(({ text }) => entry.test(text)) ||
+  [last, line].some(({ text }) => dateInChinese.test(text))
+
 /** Other signs may stand for something else, as in a formula. */
 const hasBullet = ({ text }: Line) => text.startsWith('•')
 
@@ -334,7 +347,7 @@ function beginsAnew(
   if (step < 0 || step > usualStep * 1.4 || Math.abs(line.size - last.size) > last.size * 0.12) return true
   if (line.isRow || last.isRow) return line.isRow !== last.isRow
   if (isSlide && standsApart(line, last)) return true
-  if (hasBullet(line)) return true
+  if (hasBullet(line) || beginsClause(line.text, last.text) || areEntries(last, line)) return true
   const edge = edgeOf(last)
   if (beginsPoint(line.text) && (beginsPoint(group[0]?.text ?? '') || isShort(last, line, edge))) return true
   // The first line of a paragraph stands further in, or the last one has ended before the edge.
@@ -364,5 +377,8 @@ function isShort(last: Line, line: Line, edge: number): boolean {
   // Beside a picture all lines are short.
   if (Math.abs(last.right - line.right) < line.size * 0.7 && width > line.size * 12) return false
   const [word = ''] = /^(?:\p{Script=Han}|[^\s\p{Script=Han}]+)/u.exec(line.text) ?? []
-  return last.right + (word.length / line.text.length) * width + line.size * 1.5 < edge
+  return last.right + (columnsOf(word) / columnsOf(line.text)) * width + line.size * 1.5 < edge
 }
+
+/** A Chinese sign takes two. */
+const columnsOf = (text: string) => text.length + (text.match(/[\u2e80-\uffef]/g)?.length ?? 0)

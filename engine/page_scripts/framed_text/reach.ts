@@ -3,6 +3,7 @@ import { drawnParentOf } from '../find_in_page/drawn_parent.ts'
 import { clippingParentOf } from '../find_in_page/sight.ts'
 
 const nowhere: Box = { left: 0, top: 0, right: 0, bottom: 0 }
+
 /** What a person can come to in a page as it is laid out now, be it by scrolling. */
 export class Reach {
   readonly #page = pageBox()

@@ -4,7 +4,7 @@ import { plainSigns, typedArabic } from '../../../../protocol/plain_signs.ts'
 import { inReadingOrder } from '../../../../protocol/reading_order.ts'
 import { SearchedText } from '../../../../protocol/searched_text.ts'
 import type { OpenPdf } from './open_pdf_file.ts'
-import { linesRunningOn } from './run_on_lines.ts'
+import { type LineEnd, lineEnds } from './run_on_lines.ts'
 
 /** One piece as the document has it: a word, a line, or only a letter. */
 export interface TextPiece {
@@ -26,6 +26,7 @@ export interface PrintedLine {
   readonly size: number
   /** Its parts that stand apart. */
   readonly cells: readonly string[]
+  readonly end: LineEnd
 }
 
 export interface PageText {
@@ -120,12 +121,12 @@ async function readPage(page: PDFPageProxy, toRead: (printed: string) => string)
   const searched = new SearchedText(text, { isPrinted: true })
   const [left = 0, bottom = 0, right = 0, top = 0] = page.view
   const isWide = right - left > top - bottom
-  const runningOn = linesRunningOn(lines)
+  const kinds = lineEnds(lines, { left, right })
   return {
     text: toRead(text),
     printed: text,
-    wraps: ends.filter((_, line) => runningOn.has(line)),
-    lines: isWide ? [] : lines.map((line) => printedLine(line, toRead)),
+    wraps: ends.filter((_, line) => kinds[line] === 'wrapped'),
+    lines: isWide ? [] : lines.map((line, at) => ({ ...printedLine(line, toRead), end: kinds[at] })),
     searched,
     pieces,
   }
@@ -134,7 +135,10 @@ async function readPage(page: PDFPageProxy, toRead: (printed: string) => string)
 /** In letters. */
 const widestSpace = 1.5
 
-function printedLine(items: readonly TextItem[], toRead: (printed: string) => string): PrintedLine {
+function printedLine(
+  items: readonly TextItem[],
+  toRead: (printed: string) => string,
+): Omit<PrintedLine, 'end'> {
   const cells: string[] = []
   let last: TextItem | undefined
   for (const item of items) {

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { linesRunningOn } from './run_on_lines.ts'
+import { type LineEnd, lineEnds } from './run_on_lines.ts'
 
 /** Ten points large, with the width that their signs have. Blanks before a line indent it. */
 const printed = (lines: readonly string[], size = 10) =>
@@ -42,14 +42,32 @@ const cases: [what: string, lines: readonly string[], joined: readonly number[]]
   ['quotations in English', ['the “Title Page of the whole work here”', '“History” section'], []],
 ]
 
+const paper = { left: 0, right: 1000 }
+const placesOf = (kind: LineEnd, ends: readonly LineEnd[]) =>
+  ends.flatMap((end, at) => (end === kind ? [at] : []))
+
 test('only what runs on in Chinese is one line with the next', () => {
+  const wrapped = (lines: Parameters<typeof lineEnds>[0]) => placesOf('wrapped', lineEnds(lines, paper))
   for (const [what, lines, joined] of cases)
-    assert.deepEqual([...linesRunningOn(printed([...lines, ...full]))], joined, what)
+    assert.deepEqual(wrapped(printed([...lines, ...full])), joined, what)
   const [long = [], next = []] = printed(['以该条款作为无效理由的，请求人应当承担责', '任。'])
   const cells = long.map((piece) => ({ ...piece, str: '承担责任', width: 40 }))
   const far = cells.map((piece) => ({ ...piece, transform: piece.transform.with(4, 210) }))
   const number = cells.map((piece) => ({ ...piece, str: '[0003]', width: 30 }))
-  const joined = (...line: typeof long) => [...linesRunningOn([line, next, ...printed(full)])]
+  const joined = (...line: typeof long) => wrapped([line, next, ...printed(full)])
   assert.deepEqual(joined(...cells, ...far), [], 'a row of a table')
   assert.deepEqual(joined(...number, ...far), [0], 'a paragraph with a number')
+})
+
+test('on a letter with a single full line, the margins tell which lines end where their author wants it', () => {
+  const letter = printed([
+    '关于合同第二条的通知',
+    '双方同意，租金的支付方式和期限依照本合同',
+    '第三条的规定。',
+    '第四条 押金',
+    '（一）押金为一个月的租金',
+    'A．退还',
+  ])
+  const ends = lineEnds(letter, { left: 0, right: 300 })
+  assert.deepEqual([placesOf('wrapped', ends), placesOf('meant', ends)], [[1], [0, 2, 3, 4]])
 })

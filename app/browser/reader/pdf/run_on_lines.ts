@@ -1,3 +1,4 @@
+import { beginsClause } from '../../../../protocol/clause_start.ts'
 import { plainSigns } from '../../../../protocol/plain_signs.ts'
 
 /** What the library finds in one go. */
@@ -20,8 +21,13 @@ interface PrintedLine {
 const leastWidth = 15
 const widestStep = 2.2
 const widestGap = 1
-const widestWord = 8
+/** More than on the left: the next sign had no room. */
+const widestMargin = 1.5
+const widestWord = 12
 const slack = 0.3
+/** In a table of contents. */
+const leadsToPage = /(?:[.…·]\s*){4}[\divxlc]{1,4}$/
+const hasChinese = /\p{sc=Han}/u
 /** So many lines end together only where the paper does. */
 const leastFull = 3
 
@@ -31,40 +37,48 @@ const chineseStart = /^[\p{sc=Han}《（]/u
 const otherEnd = /[A-Za-z%℃”]$/
 /** A number needs its unit: it might be a date, a telephone or what the next line is about. */
 const otherStart = /^(?:[A-Za-z“]|\d[\d.-]*[A-Za-z%°℃])/
-/** Behind it lies more room than between words. */
-const paragraphNumber = /^\s*[[（(]?\d+[\]）).．、]\s*$/
-const itemStart =
-  /^(?:[（(]?[一二三四五六七八九十\d]+(?:[）)、．]|\.(?!\d))|[A-Za-z][.、)）]|第[\d一二三四五六七八九十百零〇]+[条章节款项])/u
+/** Behind the number of a paragraph, and where an answer is to be written, lies more room than between words. */
+const beforeRoom = /^\s*[[（(]?\d+[\]）).．、]\s*$|[（(]\s*$/
+
+/** Whether only the width of the paper has made it, or the author wants it. None where that can't be told. */
+export type LineEnd = 'wrapped' | 'meant' | undefined
 
 /**
- * Which lines of a page run on in the next one, from zero: only around Chinese signs, between which no blank is missing
- * then, and only where the next word had no room in a column of full lines. Headings, lists, tables and addresses stay as
- * they stand.
+ * The end of each line of a page: only around Chinese signs, between which no blank is missing then. A line is wrapped where
+ * the next word had no room in a column of full lines. Headings, lists, tables and addresses stay as they stand.
  */
-export function linesRunningOn(lines: readonly (readonly PrintedPiece[])[]): ReadonlySet<number> {
-  const printed = lines.map(lineOf)
-  return new Set(
-    printed.keys().filter((at) => {
-      const [line, next] = [printed[at], printed[at + 1]]
-      return line && next && isSameText(line, next) && isFull(line, next, printed)
-    }),
-  )
+export function lineEnds(
+  lines: readonly (readonly PrintedPiece[])[],
+  paper: { readonly left: number; readonly right: number },
+): readonly LineEnd[] {
+  const texts = lines.map(textOf)
+  const printed = lines.map((pieces, at) => lineOf(pieces, texts[at] ?? ''))
+  return printed.map((line, at) => {
+    const [text = '', below = ''] = texts.slice(at, at + 2)
+    if (leadsToPage.test(text) || beginsClause(below, text)) return 'meant'
+    const next = printed[at + 1]
+    if (!line || !next) return undefined
+    const { room, isCertain } = roomBehind(line, next, printed, paper)
+    if (room > 0 && hasChinese.test(line.text + next.text)) return 'meant'
+    return isCertain && isSameText(line, next) ? 'wrapped' : undefined
+  })
 }
 
+const textOf = (pieces: readonly PrintedPiece[]) => plainSigns(pieces.map(({ str }) => str).join('')).trim()
+
 /** None where nothing stands, or lies in several columns or on its side. */
-function lineOf(pieces: readonly PrintedPiece[]): PrintedLine | undefined {
+function lineOf(pieces: readonly PrintedPiece[], text: string): PrintedLine | undefined {
   const words = pieces.filter(({ str }) => str.trim() !== '')
   const [first] = words
   let [right, before] = [Number.POSITIVE_INFINITY, '']
   for (const { str, transform, width, height } of words) {
     const [, slope, , , left = 0] = transform
-    if (slope !== 0 || (left - right > widestGap * height && !paragraphNumber.test(before))) return undefined
+    if (slope !== 0 || (left - right > widestGap * height && !beforeRoom.test(before))) return undefined
     right = left + width
     before += str
   }
   if (!first) return undefined
   const [, , , , left = 0, bottom = 0] = first.transform
-  const text = plainSigns(pieces.map(({ str }) => str).join('')).trim()
   return { text, left, right, bottom, size: first.height }
 }
 
@@ -76,7 +90,7 @@ function isSameText(line: PrintedLine, next: PrintedLine): boolean {
   const step = bottom - next.bottom
   return (
     goesOn &&
-    !itemStart.test(next.text) &&
+    !beginsClause(next.text, text) &&
     isAsLarge(line, next) &&
     step > 0 &&
     step < widestStep * size &&
@@ -84,18 +98,30 @@ function isSameText(line: PrintedLine, next: PrintedLine): boolean {
   )
 }
 
-function isFull(line: PrintedLine, next: PrintedLine, lines: readonly (PrintedLine | undefined)[]): boolean {
+/** What the next word left of the line, and whether the edge it didn't reach is that of the text. */
+function roomBehind(
+  line: PrintedLine,
+  next: PrintedLine,
+  lines: readonly (PrintedLine | undefined)[],
+  paper: { readonly left: number; readonly right: number },
+) {
   const { left, right, size } = line
   const column = lines.filter(
     (each) => each && isAsLarge(each, line) && each.left < right && left < each.right,
   ) as PrintedLine[]
-  const edge = Math.max(...column.map((each) => each.right))
-  const isWide = right - left > leastWidth * size
-  return (
-    isWide &&
-    right + widthOfFirstWord(next.text) * size > edge - slack * size &&
-    column.filter((each) => each.right > edge - size).length >= leastFull
-  )
+  const ends = column.map((each) => each.right).sort((one, other) => other - one)
+  const edge = ends[0] as number
+  const endTogether = (end: number) =>
+    ends.filter((other) => Math.abs(other - end) < size).length >= leastFull
+  const margin = Math.min(...column.map((each) => each.left)) - paper.left
+  // Letters have few full lines, but mostly margins of the same width.
+  const isAtMargin = Math.abs(paper.right - margin - edge) < widestMargin * size
+  const reach = right + (widthOfFirstWord(next.text) + slack) * size
+  return {
+    // A single line may stand out further than the text.
+    room: (isAtMargin ? edge : (ends.find(endTogether) ?? edge)) - reach,
+    isCertain: right - left > leastWidth * size && reach > edge && (isAtMargin || endTogether(edge)),
+  }
 }
 
 function isAsLarge(one: PrintedLine, other: PrintedLine): boolean {
@@ -104,6 +130,6 @@ function isAsLarge(one: PrintedLine, other: PrintedLine): boolean {
 
 /** With the signs that no line begins with. */
 function widthOfFirstWord(text: string): number {
-  const [word = ''] = /^(?:[!-~°℃]+|.)[，。、；：！？）》”]*/u.exec(text) ?? []
+  const [word = ''] = /^(?:[!-~°℃ﬀ-ﬆ]+|.)[，。、；：！？）》”]*/u.exec(text) ?? []
   return Math.min(word.replace(/[!-~]{2}/g, '.').length, widestWord)
 }

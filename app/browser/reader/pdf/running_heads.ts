@@ -37,10 +37,15 @@ export function textToRead(pages: readonly WrittenPage[]): readonly string[] {
       Math.abs((lines[one]?.height ?? 0) - (lines[other]?.height ?? 0)) > (steps[page] ?? 0) * widestStep
     return (toRead[page] ?? [])
       .map((at, index, all) => {
-        const [line = '', before = ''] = [written[at], written[all[index - 1] ?? -1]]
-        return index > 0 && isApart(all[index - 1], at) && !goesOn(before, line) ? `\n${line}` : line
+        const above = all[index - 1]
+        if (above === undefined) return written[at]
+        const [line = '', before = ''] = [written[at], written[above]]
+        const end = above === at - 1 ? lines[above]?.end : undefined
+        if (end === 'wrapped') return line
+        const isNew = end === 'meant' || (isApart(above, at) && !goesOn(before, line))
+        return `${isNew ? '\n\n' : '\n'}${line}`
       })
-      .join('\n')
+      .join('')
   })
 }
 

@@ -12,11 +12,12 @@ const ideograph = /[\u3000-\u9fff\uff00-\uffef]$/
  */
 export function paragraphsOf(text: string): readonly string[] {
   const lines = text.split(/\n+/)
-  const lengths = lines.map((line) => line.length).sort((one, other) => one - other)
+  // What stands apart is whole already.
+  const printed = text.split(/\n{2,}/).flatMap((part) => (part.includes('\n') ? part.split('\n') : []))
+  const lengths = printed.map((line) => line.length).sort((one, other) => one - other)
   const usual = lengths[Math.floor(lengths.length * 0.8)] ?? 0
   const isUsual = usual >= usualLength.min && usual <= usualLength.max
-  const isPrinted = lines.length > 5 && isUsual && (lengths.at(-1) ?? 0) <= longestPrinted
-  if (!isPrinted) return lines
+  if (printed.length <= 5 || !isUsual) return lines
   const paragraphs: string[] = []
   let isOpen = false
   for (const line of text.split('\n')) {
@@ -27,7 +28,7 @@ export function paragraphsOf(text: string): readonly string[] {
     const before = paragraphs.at(-1)
     if (isOpen && before !== undefined) paragraphs[paragraphs.length - 1] = joined(before, line)
     else paragraphs.push(line)
-    isOpen = line.length >= usual * filledShare
+    isOpen = line.length >= usual * filledShare && line.length <= longestPrinted
   }
   return paragraphs
 }
