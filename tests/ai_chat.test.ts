@@ -445,3 +445,63 @@ test('two fingers draw the chat over a page that stays where it is, and gets the
   await page.evaluate(() => void setTimeout(() => location.reload()))
   await window.waitForSelector(layer, { hidden: true })
 })
+
+test('what is copied of an answer is pasted as ordinary text, with its emphasis, lists, links, tables and code', async (t) => {
+  const { server, window, person } = await openChat(t)
+  const answer = `## Plan
+
+Two **good** days, see [here](https://example.com/a).
+
+3. pack \`tent\`
+4. go
+
+| a | b |
+|---|---|
+| 1 | 2 |
+
+\`\`\`
+x = 1
+y = 2
+\`\`\`
+
+So $x^2$.`
+  server.replies.push({ text: [answer] })
+  await person.ask('Where?')
+  await window.waitForSelector('[data-testid="conversation-ai-disclaimer-text"]')
+  await window.waitForSelector('[data-formula] [data-source]')
+  const clipboard = () =>
+    window.evaluate(async () => {
+      const [item] = await navigator.clipboard.read({ unsanitized: ['text/html'] } as never)
+      const html = await (await item?.getType('text/html'))?.text()
+      return html?.replace(/<!--.*?-->|<\/?(?:html|body|head|meta[^>]*)>|\n(?=<)/g, '')
+    })
+  const whole = [
+    '<h2>Plan</h2><p>Two <strong>good</strong> days, see <a href="https://example.com/a">here</a>.</p>',
+    '<ol start="3"><li>pack <code>tent</code></li><li>go</li></ol>',
+    '<table><thead><tr><th>a</th><th>b</th></tr></thead><tbody><tr><td>1</td><td>2</td></tr></tbody></table>',
+    '<pre><code>x = 1\ny = 2</code></pre><p>So $x^2$.</p>',
+  ].join('')
+  const mark = (from: string, to: string) =>
+    window.evaluate(
+      (first, last) => {
+        const [start, end] = [first, last].map((each) => document.querySelector(`[data-markdown] ${each}`))
+        getSelection()?.setBaseAndExtent(start as Node, 0, end as Node, end?.childNodes.length ?? 0)
+      },
+      from,
+      to,
+    )
+  const copies = async (from: string, to: string, html: string) => {
+    await mark(from, to)
+    await pressKey(window, 'Control+c')
+    await eventually(clipboard, html)
+  }
+  await copies('h2', 'p:last-child', whole)
+  await copies('strong', 'strong', '<strong>good</strong>')
+  await copies('li', 'li + li', '<ol start="3"><li>pack <code>tent</code></li><li>go</li></ol>')
+
+  await window.evaluate(() => getSelection()?.empty())
+  await (await window.$('[data-markdown] p'))?.click({ button: 'right' })
+  await window.locator('[data-testid="conversation-copy"]').click()
+  await eventually(clipboard, whole)
+  assert.equal(await window.evaluate(() => navigator.clipboard.readText()), answer)
+})

@@ -1,8 +1,8 @@
 import { createContext, useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { type FormulaDrawing, loadFormulaDrawing } from '../formulas/formula_drawing.ts'
+import { sourceMark } from './copied_html.ts'
 import styles from './Formula.module.css'
 import { drawInTurn } from './formula_turns.ts'
-import { sourceMark } from './marked_text.ts'
 
 interface FormulaProps {
   readonly tex: string

@@ -46,6 +46,7 @@ export function MarkdownTextView({
   return (
     <div
       className={styles.text}
+      data-markdown=""
       data-cut={maximumLines !== undefined || undefined}
       style={maximumLines === undefined ? style : { ...style, WebkitLineClamp: maximumLines }}
     >

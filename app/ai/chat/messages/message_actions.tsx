@@ -1,5 +1,6 @@
 import { ClipboardCopy, Copy, Pencil, RotateCcw, Trash2 } from 'lucide-react'
-import { markedText } from '../../../design/markdown/marked_text.ts'
+import { copiedHtml } from '../../../design/markdown/copied_html.ts'
+import { markedHtml, markedText } from '../../../design/markdown/marked_text.ts'
 import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
 import { presentActionError } from '../../../design/overlays/action_errors.ts'
 import { showGlassSheet } from '../../../design/overlays/GlassPopupSheet.tsx'
@@ -20,9 +21,9 @@ export function messageActions(conversation: ConversationViewModel, message: Mes
   const isFree = conversation.thread?.isBusy === false && !conversation.isChild
   const canRetry = isFree && (isQuestion || endsOfAnswers.has(message.stopReason ?? ''))
   // Whoever has marked some words means those.
-  const copied = selectionWithin(message) || message.content.trim()
+  const copied = selectionWithin(message) ?? wholeText(message)
   return [
-    copied !== '' && {
+    copied.text !== '' && {
       id: 'conversation-copy',
       title: texts().copy,
       icon: ClipboardCopy,
@@ -52,15 +53,33 @@ export function messageActions(conversation: ConversationViewModel, message: Mes
   ].filter((entry) => entry !== false)
 }
 
-function selectionWithin({ id }: MessageItem): string {
-  const selection = getSelection()
-  const row = document.querySelector(`[data-row="${CSS.escape(id)}"]`)
-  const isWithin = row?.contains(selection?.anchorNode ?? null) && row.contains(selection?.focusNode ?? null)
-  return isWithin ? markedText().trim() : ''
+interface Copied {
+  readonly text: string
+  readonly html: string
 }
 
-async function copy(text: string): Promise<void> {
-  await navigator.clipboard.writeText(text)
+const rowOf = ({ id }: MessageItem) => document.querySelector(`[data-row="${CSS.escape(id)}"]`)
+
+function selectionWithin(message: MessageItem): Copied | undefined {
+  const selection = getSelection()
+  const row = rowOf(message)
+  const isWithin = row?.contains(selection?.anchorNode ?? null) && row.contains(selection?.focusNode ?? null)
+  const text = isWithin ? markedText().trim() : ''
+  return text === '' ? undefined : { text, html: markedHtml() }
+}
+
+/** As it was written for editors of Markdown, and as it is shown for all others. */
+function wholeText(message: MessageItem): Copied {
+  const shown = rowOf(message)?.querySelector('[data-markdown]')
+  const range = new Range()
+  if (shown) range.selectNodeContents(shown)
+  return { text: message.content.trim(), html: shown ? copiedHtml(range) : '' }
+}
+
+async function copy({ text, html }: Copied): Promise<void> {
+  await navigator.clipboard.write([
+    new ClipboardItem({ 'text/plain': text, ...(html !== '' && { 'text/html': html }) }),
+  ])
   showBrowserToast(Copy, texts().copied)
 }
 

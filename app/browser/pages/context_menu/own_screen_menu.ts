@@ -1,3 +1,5 @@
+// It gives what is copied.
+import '../../../design/markdown/marked_text.ts'
 import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
 import { isAskedByFinger } from '../../../design/press/by_finger.ts'
 import { isTextEditedIn } from '../../../design/press/pointer_target.ts'
