@@ -471,7 +471,7 @@ So $x^2$.`
   await window.waitForSelector('[data-formula] [data-source]')
   const clipboard = () =>
     window.evaluate(async () => {
-      const [item] = await navigator.clipboard.read({ unsanitized: ['text/html'] } as never)
+      const [item] = await navigator.clipboard.read()
       const html = await (await item?.getType('text/html'))?.text()
       return html?.replace(/<!--.*?-->|<\/?(?:html|body|head|meta[^>]*)>|\n(?=<)/g, '')
     })

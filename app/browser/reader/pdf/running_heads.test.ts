@@ -6,7 +6,7 @@ import { joinedPages, textToRead } from './running_heads.ts'
 function pageOf(...lines: readonly (readonly [height: number, text: string])[]) {
   return {
     text: lines.map(([, text]) => text).join('\n'),
-    lines: lines.map(([height, text]) => ({ height, size: 10, cells: text.split('  ') })),
+    lines: lines.map(([height, text]) => ({ height, size: 10, cells: text.split('  '), end: undefined })),
   }
 }
 
