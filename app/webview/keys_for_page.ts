@@ -6,6 +6,8 @@ const typedKeys = /^(.|Enter|Tab|Backspace|Delete|Home|End|Page(Up|Down)|Arrow\w
 /** In the order in which they were pressed. Some come by way of another page, and later than those of the window. */
 let keys: KeyForTab[] = []
 let tellOfKey = () => {}
+/** Typed before the latest press, or key of the browser, that may lead elsewhere. */
+let earlierKeys: ReadonlySet<KeyForTab> = new Set()
 /** Whoever types fast has pressed the next key by then. */
 const pauseMs = 150
 
@@ -45,6 +47,23 @@ export function pressKeptKeys(): void {
   forgetKeptKeys()
   for (const key of pressed) callHost(windowKeys.resend, key).catch(() => {})
 }
+
+/** What is typed from now on may be for another page. */
+export function endKeysForPage(): void {
+  earlierKeys = new Set(keys)
+}
+
+export function followPresses(): void {
+  addEventListener('pointerdown', endKeysForPage, { capture: true, passive: true })
+}
+
+/** Another page gets the keyboard, and what was typed before the way there is none of its text. */
+export function forgetEarlierKeys(): void {
+  keys = keys.filter((key) => !earlierKeys.has(key))
+}
+
+/** A blank alone may only have been pressed to scroll. */
+export const isTextKept = (): boolean => keys.some(({ key }) => /^\S$/u.test(key))
 
 export function forgetKeptKeys(): void {
   keys = []

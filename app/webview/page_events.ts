@@ -1,3 +1,4 @@
+import { openingName } from '../../protocol/opening_address.ts'
 import type { PageReports } from '../../protocol/page_reports.ts'
 import {
   type HttpAuthRequest,
@@ -26,7 +27,7 @@ import { noteFirstRequest } from '../platform/first_page.ts'
 import { callHost } from '../platform/host_channels.ts'
 import { AcceptedCertificates } from './accepted_certificates.ts'
 import { HangWatch } from './hang_watch.ts'
-import { forgetKeptKeys } from './keys_for_page.ts'
+import { forgetKeptKeys, isTextKept } from './keys_for_page.ts'
 import type { MatchMarks } from './match_marks.ts'
 import { type NewWindowEvent, offerNewWindow } from './new_windows.ts'
 import { PageDialogs } from './page_dialogs.ts'
@@ -53,10 +54,8 @@ interface FindResult {
   readonly isDoneCounting: boolean
 }
 
-/** A server may take longer. Then the page that is still there has the keyboard again. */
+/** A server may take longer. Then the page that is still there has the keyboard again, unless text awaits the next one. */
 const nextWithinMs = 5000
-/** Some pages first compute for a while. */
-const seenWithinMs = 500
 
 export type HandlePageMessage = (value: unknown, sender: PageFrame) => unknown
 
@@ -92,8 +91,8 @@ export class PageEvents {
   readonly #messageHandlers = new Map<string, Set<HandlePageMessage>>()
   #earlyTitle: { readonly url: string; readonly title: string } | undefined
   #isFullscreen = false
-  /** Says whether the page has come that somebody waits for. */
-  #tellNext = (_hasCome: boolean) => {}
+  /** Says whether the page has come that somebody waits for; nothing when they go on waiting elsewhere. */
+  #tellNext = (_hasCome?: boolean) => {}
   /** It may give the next page, and then no request tells of it. */
   hasServiceWorker = false
   /** Its process has gone, and nothing has come in its place yet. */
@@ -144,7 +143,9 @@ export class PageEvents {
       const factor = Math.exp(-event.deltaY / 100)
       view.pinch(factor, { x: event.clientX, y: event.clientY }).catch(view.ignoreIfClosed)
     })
-    on('loadabort', async () => {
+    on<Event & { url: string; isTopLevel: boolean }>('loadabort', async ({ url, isTopLevel }) => {
+      // The first address of a view only opens it, and what it is opened for follows.
+      if (!isTopLevel || openingName(url)) return
       // One may end for another.
       await pause(100)
       if (!this.loads.isNavigating) this.#tellNext(false)
@@ -244,13 +245,21 @@ export class PageEvents {
 
   /** Ends when the page that is on its way can be seen, or when it doesn't come. */
   async untilNextIsSeen(): Promise<void> {
-    this.#tellNext(false)
-    const coming = Promise.withResolvers<boolean>()
+    this.#tellNext()
+    const coming = Promise.withResolvers<boolean | undefined>()
     this.#tellNext = coming.resolve
-    const hasCome = await Promise.race([coming.promise, pause(nextWithinMs)])
+    const hasPageBefore = this.keyboard.hasBegun
+    const isLate = hasPageBefore && pause(nextWithinMs).then(() => (isTextKept() ? coming.promise : false))
+    const hasCome = await (isLate ? Promise.race([coming.promise, isLate]) : coming.promise)
     // The page before it has nothing to do with them.
-    if (!hasCome) forgetKeptKeys()
-    else await this.#untilSeen()
+    if (hasCome === false) forgetKeptKeys()
+    if (hasCome) await this.#untilSeen()
+  }
+
+  /** Nobody waits for a page any more. */
+  close(): void {
+    this.#tellNext()
+    this.keyboard.close()
   }
 
   /** Another page writes this one, and nothing is awaited. */
@@ -260,7 +269,7 @@ export class PageEvents {
   }
 
   async #untilSeen(): Promise<void> {
-    await Promise.race([this.#view.askPage('untilSeen').catch(() => {}), pause(seenWithinMs)])
+    await this.#view.askPage('untilSeen').catch(() => {})
     this.keyboard.hasBegun = true
   }
 

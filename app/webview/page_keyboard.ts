@@ -1,13 +1,14 @@
 import type { KeyForTab } from '../../protocol/page_reports.ts'
 import type { PageFrame } from '../../protocol/page_world.ts'
 import {
+  forgetEarlierKeys,
   forgetKeptKeys,
   keepForPage,
   keepKeyForPage,
   pressKeptKeys,
   untilJustTyped,
 } from './keys_for_page.ts'
-import type { PageElement } from './page_layer.ts'
+import { type PageElement, pageLayer } from './page_layer.ts'
 import { typeAhead } from './typed_ahead.ts'
 
 /** The engine takes some milliseconds to bring the keyboard to a page, and more on a busy machine. */
@@ -20,6 +21,8 @@ const lostWithinMs = 300
 let latest: PageKeyboard | undefined
 /** The one that gets it next. */
 let awaited: PageKeyboard | undefined
+/** For which keys are kept, if there are any. */
+let recipient: PageKeyboard | undefined
 
 /**
  * A page that isn't there yet, or hangs, swallows every key, and with them those that would close its tab or load it
@@ -75,6 +78,8 @@ export class PageKeyboard {
   }
 
   give(): void {
+    if (recipient !== this) forgetEarlierKeys()
+    recipient = this
     if (this.#turn || (this.hasBegun && !this.#isHearing)) {
       this.#keep()
       return
@@ -109,7 +114,9 @@ export class PageKeyboard {
   /** What is typed until then is for the page as it will be. */
   async giveAfter(turn: Promise<unknown>): Promise<void> {
     const keepKey = (event: KeyboardEvent) => {
-      if (event.target === document.body) keepForPage(event)
+      // Whoever has gone on elsewhere may have a use for them there.
+      const isInFront = awaited === this && !pageLayer.isHiddenPage(this.#element)
+      if (isInFront && event.target === document.body) keepForPage(event)
     }
     this.#turn = turn
     this.#keep()
@@ -152,6 +159,7 @@ export class PageKeyboard {
   close(): void {
     if (latest === this) latest = undefined
     if (awaited === this) awaited = undefined
+    if (recipient === this) recipient = undefined
   }
 
   #giveWaitedFor(): void {

@@ -2,6 +2,7 @@ import { pageLayerId } from '../../protocol/start_record.ts'
 import { registerLayerBelow } from '../design/overlays/layers_below.ts'
 import { drawInFrame } from './draw_in_frame.ts'
 import type { EngineMenus } from './engine_menu.ts'
+import { followPresses } from './keys_for_page.ts'
 import { drawMatchMarks, type MatchMarks } from './match_marks.ts'
 import styles from './page_layer.module.css'
 import { keepKeyboardInPressedFields } from './pressed_fields.ts'
@@ -268,6 +269,7 @@ class PageLayer {
       registerLayerBelow(this.#home)
       keepKeyboardInPressedFields()
       followFields()
+      followPresses()
     }
     return this.#home
   }

@@ -24,6 +24,7 @@ import { logError } from '../telemetry/app_logger.ts'
 import { linkPage, unlinkPage } from './engine_link.ts'
 import { EngineMenu } from './engine_menu.ts'
 import { takeFirstView } from './first_view.ts'
+import { forgetEarlierKeys } from './keys_for_page.ts'
 import { isAbort } from './load_error_type.ts'
 import { type OpenedWindow, takeOpenedWindow } from './new_windows.ts'
 import { PageActivity } from './page_activity.ts'
@@ -317,6 +318,7 @@ export class VexlanWebViewController {
 
   /** The same for the page that is on its way. */
   focusNext(): void {
+    forgetEarlierKeys()
     void this.#events.keyboard.giveAfter(this.#events.untilNextIsSeen())
   }
 
@@ -597,7 +599,7 @@ export class VexlanWebViewController {
 
   #remove(): void {
     this.#events.dialogs.end()
-    this.#events.keyboard.close()
+    this.#events.close()
     unlinkPage(this.id)
     pageLayer.close(this.#element)
     void callHost(pageViewCommands.close, { viewId: this.id })

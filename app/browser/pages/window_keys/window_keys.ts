@@ -15,6 +15,7 @@ import { dismissGlassModal, glassModalStack } from '../../../design/overlays/ove
 import { whenIdleAfterFirstPage } from '../../../platform/first_page.ts'
 import { callHost, serveHost } from '../../../platform/host_channels.ts'
 import { logError } from '../../../telemetry/app_logger.ts'
+import { endKeysForPage } from '../../../webview/keys_for_page.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import { expectField } from '../../../webview/typed_ahead.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
@@ -83,6 +84,7 @@ export function runWindowCommand(command: WindowCommand): void {
   if (top?.holdsKeys || (hasPage && ofPageInFront.has(command))) return
   if (top && command === 'closeTab') return void dispatchBack('step')
   if (top && isLeading && !closeWithoutGivingBack(() => glassModalStack.makeWay())) return
+  if (isLeading || command === 'closeTab') endKeysForPage()
   if (leadsToField(command)) expectField()
   Promise.try(run).catch((error) => logError('window_key_failed', error, 'WindowKeys'))
 }
