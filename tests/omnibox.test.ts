@@ -515,15 +515,19 @@ test('what is typed right after an address is for its page, and a key that leads
   await untilText(window, desktopField, 'abc')
   await window.keyboard.press('Escape')
 
-  await goOn()
+  await openAddress(window, desktopField, site.url('/next'))
   await window.keyboard.type('abc')
+  await window.waitForSelector('[role="progressbar"]')
   answer()
   const next = await pageAt('/next')
   await eventually(() => next.$eval('input', ({ value }) => value), 'abc')
 })
 
 test('what is typed right after a key that leads to a tab is typed there, also when it is in front already', async (t) => {
-  const site = await startTestSite(t, { '/1': '<input autofocus>', '/2': '<input autofocus>' })
+  const site = await startTestSite(t, {
+    '/1': '<title>One</title><input autofocus>',
+    '/2': '<title>Two</title><input autofocus>',
+  })
   const { window, chromium } = await sharedBrowser(t)
   const open = async (path: string) => {
     await openAddress(window, desktopField, site.url(path))
@@ -547,6 +551,10 @@ test('what is typed right after a key that leads to a tab is typed there, also w
     await window.keyboard.type(letters)
     await eventually(texts, expected)
   }
+  const tab = window.locator('[data-testid="browser-desktop-tab-strip"] ::-p-text(Two)')
+  await tab.click()
+  await window.keyboard.type('gh')
+  await eventually(texts, ['ef', 'abcdgh'])
 })
 
 test('with Alt or Shift, Enter opens a new tab in front; with the middle button or Control, lines open behind', async (t) => {

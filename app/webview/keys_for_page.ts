@@ -62,6 +62,8 @@ export function forgetEarlierKeys(): void {
   keys = keys.filter((key) => !earlierKeys.has(key))
 }
 
+export const areKeysKept = (): boolean => keys.length > 0
+
 /** A blank alone may only have been pressed to scroll. */
 export const isTextKept = (): boolean => keys.some(({ key }) => /^\S$/u.test(key))
 

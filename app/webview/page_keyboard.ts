@@ -1,6 +1,7 @@
 import type { KeyForTab } from '../../protocol/page_reports.ts'
 import type { PageFrame } from '../../protocol/page_world.ts'
 import {
+  areKeysKept,
   forgetEarlierKeys,
   forgetKeptKeys,
   keepForPage,
@@ -14,6 +15,9 @@ import { typeAhead } from './typed_ahead.ts'
 /** The engine takes some milliseconds to bring the keyboard to a page, and more on a busy machine. */
 const arrivesWithinMs = 1000
 
+/** A tab that slept gets its page anew. */
+const comesWithinMs = 5000
+
 /** A page that hangs doesn't say that it has lost it. */
 const lostWithinMs = 300
 
@@ -23,6 +27,8 @@ let latest: PageKeyboard | undefined
 let awaited: PageKeyboard | undefined
 /** For which keys are kept, if there are any. */
 let recipient: PageKeyboard | undefined
+/** Ends when a page is told to take it. */
+let nextGiven = Promise.withResolvers<void>()
 
 /**
  * A page that isn't there yet, or hangs, swallows every key, and with them those that would close its tab or load it
@@ -80,6 +86,8 @@ export class PageKeyboard {
   give(): void {
     if (recipient !== this) forgetEarlierKeys()
     recipient = this
+    nextGiven.resolve()
+    nextGiven = Promise.withResolvers()
     if (this.#turn || (this.hasBegun && !this.#isHearing)) {
       this.#keep()
       return
@@ -88,7 +96,7 @@ export class PageKeyboard {
     if (!this.hasBegun) turns.push(this.#untilBegun(this.#isHearing))
     // Another page passes on what was typed there after the key that leads here.
     if (latest && latest !== this && latest.#isHeld) turns.push(latest.#untilLost())
-    if (turns.length > 0) {
+    if (turns.length > 0 || areKeysKept()) {
       void this.giveAfter(Promise.all(turns))
       return
     }
@@ -191,6 +199,28 @@ export class PageKeyboard {
       this.#isHeld = false
     })
   }
+}
+
+/**
+ * Nothing has the keyboard while another tab or page is on its way to the front. What is typed until then is for that one.
+ * `arrival` says whether there is a page to take it.
+ */
+export async function keepKeysUntil(arrival: Promise<boolean>): Promise<void> {
+  const given = nextGiven.promise
+  const keepKey = (event: KeyboardEvent) => {
+    const { target, key } = event
+    // The tab that was pressed may still have it, and has no use for letters.
+    const isOnBar = target instanceof Element && target.matches('[data-bars] :not(input, textarea)')
+    if (target === document.body || (isOnBar && key.length === 1)) keepForPage(event)
+  }
+  addEventListener('keydown', keepKey, { capture: true })
+  const limit = new Promise((resolve) => setTimeout(resolve, comesWithinMs))
+  const hasPage = await arrival.catch(() => false)
+  if (hasPage) await Promise.race([given, limit])
+  removeEventListener('keydown', keepKey, { capture: true })
+  if (awaited) return
+  if (hasPage && document.activeElement?.localName === 'controlledframe') pressKeptKeys()
+  else forgetKeptKeys()
 }
 
 /** For what was typed after a key that leads to another tab, where a page or a field may have the keyboard. */

@@ -2,7 +2,7 @@ import type { TypedKey } from '../../protocol/page_reports.ts'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 
-const patienceMs = 2000
+const patienceMs = 5000
 /** Where the next key from a page belongs. What stands behind it was typed in the field itself, and came sooner. */
 let place = 0
 /** When the letters before it were typed. Some come by way of a page, others don't, and so they may overtake each other. */
@@ -44,7 +44,7 @@ export function typeAhead(key: TypedKey): void {
 function keepForField(event: KeyboardEvent): void {
   const { key, ctrlKey, metaKey, altKey } = event
   if (performance.now() > expectsFieldUntilMs || isField(document.activeElement)) return
-  if (ctrlKey || metaKey || altKey || !([...key].length === 1 || key === 'Backspace')) return
+  if (ctrlKey || metaKey || altKey || !([...key].length === 1 || ['Backspace', 'Enter'].includes(key))) return
   event.preventDefault()
   event.stopImmediatePropagation()
   typeAhead({ key, isShortcut: false, atMs: performance.timeOrigin + event.timeStamp })
@@ -74,6 +74,8 @@ async function fieldWithKeyboard(givesUpAtMs: number): Promise<Field | undefined
 }
 
 async function enter(field: Field, { key, isShortcut, atMs }: TypedKey): Promise<void> {
+  // Whoever has started the browser with it may still hold it.
+  if (key === 'Enter' && field.value === '') return
   if (isShortcut) {
     if (key === 'v') paste(field, atMs, await navigator.clipboard.readText())
     if (key === 'c') await navigator.clipboard.writeText(selectedText(field))

@@ -4,6 +4,7 @@ import { presentActionError } from '../../design/overlays/action_errors.ts'
 import { onSoftKeyboardClosed } from '../../design/overlays/soft_keyboard.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
+import { keepKeysUntil } from '../../webview/page_keyboard.ts'
 import { forgetPressedField, isLatestPress } from '../../webview/pressed_fields.ts'
 import { takeEarlyKeys } from '../../webview/typed_ahead.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
@@ -135,7 +136,14 @@ export function stopInFront(): void {
   addressEditor.placeCaretAtEnd()
 }
 
-async function submit(
+function submit(...submission: Parameters<typeof open>): Promise<void> {
+  const opening = open(...submission)
+  // At its end the page is told to take them, if there is one.
+  void keepKeysUntil(opening.then(() => false))
+  return opening
+}
+
+async function open(
   text: string,
   meaning: TextMeaning | undefined,
   shown: BrowserTabRuntime | undefined,

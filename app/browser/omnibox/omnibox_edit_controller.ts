@@ -2,6 +2,7 @@ import { atom } from 'jotai'
 import { abandonFocus } from '../../design/overlays/layer_focus.ts'
 import { glassModalStack, glassModalStackProvider } from '../../design/overlays/overlay_stack.ts'
 import { store } from '../../platform/store.ts'
+import { keepForPage } from '../../webview/keys_for_page.ts'
 import { expectKeyboardIn, forgetPressedField, isExpectedBack } from '../../webview/pressed_fields.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import {
@@ -228,6 +229,7 @@ export class OmniboxEditController {
 
   /** Ends with this text in place of what was typed, unless it opens behind: then there may be more to choose. */
   choose(text: string, meaning?: TextMeaning, place: OpeningPlace = 'here'): void {
+    this.#submission = undefined
     if (place === 'here') this.dismissEditing()
     // The tab in front keeps its address.
     else if (place === 'newTab') this.giveWay()
@@ -372,6 +374,8 @@ export class OmniboxEditController {
     // While an input method composes, its keys are its own.
     if (event.isComposing || event.keyCode === 229) return
     const { key, shiftKey, ctrlKey, altKey, metaKey } = event
+    // What was entered is on its way, and a letter after it is for its page.
+    if (this.#submission && key.length === 1 && keepForPage(event)) return
     // Leaving the field would throw away what was typed.
     const isTab = key === 'Tab' && !ctrlKey && !altKey && !metaKey
     const goesThroughRows = isTab && !hasNoActiveQuery(addressBarEditSession.state)

@@ -5,6 +5,7 @@
 import type { CardLook } from '../overview/cards/card_motion.ts'
 import { type CommandResult, openNewTabInWindow } from '../workspace/workspace.ts'
 import { stage } from './stage.ts'
+import { keepKeysFor } from './staged_tab.ts'
 
 export { whenSceneRests } from './page_on_card.ts'
 export {
@@ -21,7 +22,9 @@ export function showOverview(): void {
 
 /** The tab comes to the front, out of its card when the overview is shown. */
 export function openTab(tabId: string): Promise<CommandResult<void>> {
-  return stage.openTab(tabId)
+  const opening = stage.openTab(tabId)
+  keepKeysFor(tabId, opening)
+  return opening
 }
 
 /** Rises from below the window. */

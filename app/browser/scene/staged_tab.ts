@@ -1,5 +1,6 @@
 import type { Rect } from '../../design/controls/chip_rects.ts'
 import { drawInFrame } from '../../webview/draw_in_frame.ts'
+import { keepKeysUntil } from '../../webview/page_keyboard.ts'
 import type { PagePlace } from '../../webview/page_layer.ts'
 import type { CardLook } from '../overview/cards/card_motion.ts'
 import { titleHeight } from '../overview/grid_geometry.ts'
@@ -98,4 +99,13 @@ function isSame(one: PagePlace, other: PagePlace | undefined): boolean {
 export function hasWebPage(tabId: string | undefined): boolean {
   const tab = findTab(tabId ?? '')
   return !!tab && pageOf(tab.state) === 'webView' && tab.page !== undefined
+}
+
+/** What is typed until the tab is in front is for its page, though that may only come. */
+export function keepKeysFor(tabId: string, opening: Promise<unknown>): void {
+  const hasPage = () => {
+    const tab = findTab(tabId)
+    return !!tab && pageOf(tab.state) === 'webView'
+  }
+  void keepKeysUntil(opening.then(hasPage))
 }

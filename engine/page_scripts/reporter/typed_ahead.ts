@@ -13,7 +13,7 @@ import { report } from '../world.ts'
 declare const isMac: boolean
 
 /** As long as something else may take to get the keyboard. When nothing does, the page has it again. */
-const patienceMs = 2000
+const patienceMs = 5000
 let isLeavingUntilMs = 0
 let destination: 'field' | 'tab' | undefined
 /** Told only once the keyboard has left: until then nothing else can take them. */

@@ -6,6 +6,7 @@ import { isSideBarOpenProvider } from '../../chrome/side_bar/side_bar_open.ts'
 import { addressEditor } from '../../omnibox/omnibox.ts'
 import { closeWindowFromScreen } from '../../overview/overview_commands.ts'
 import { presentationProvider } from '../../reader/presentation/presentation.ts'
+import { keepKeysFor } from '../../scene/staged_tab.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
 import {
   activateTab,
@@ -60,8 +61,9 @@ function typeInto(arrival: Promise<string | undefined> | undefined): void {
 function goToTab(choose: (tabIds: readonly string[], current: number) => number): void {
   const { tabIds = [], activeTabId = '' } = store.get(activeWindowProvider) ?? {}
   const tabId = tabIds.at(choose(tabIds, tabIds.indexOf(activeTabId)))
-  if (tabId !== undefined) void activateTab(tabId)
-  if (tabId === undefined || tabId === activeTabId) tabInFront()?.page?.giveKeyboardBack()
+  const opening = tabId !== undefined && activateTab(tabId)
+  if (opening && tabId !== activeTabId) keepKeysFor(tabId, opening)
+  else tabInFront()?.page?.giveKeyboardBack()
 }
 
 onWindowCommand('nextTab', () => goToTab(({ length }, current) => (current + 1) % length))
