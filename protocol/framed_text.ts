@@ -1,3 +1,8 @@
+/** A frame in sight that shows a PDF, which only the window can read. */
+export interface FramedPdf {
+  readonly pdfFrameId: string
+}
+
 /** What a frame in sight says, as the article of a page is told. */
 export interface FramedText {
   readonly title: string

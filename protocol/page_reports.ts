@@ -108,6 +108,8 @@ export interface PageReports {
     readonly hasGesture: boolean
     readonly downloadName: string | null
   }
+  /** The page prints itself, and without pictures of them the frames in this one would be empty on paper. */
+  readonly framesLeftOut: null
   /** Where find in page has something to mark in the frame, whenever it changes. */
   readonly matches: MatchPlaces
   /** The page has got lower since the match was seen that the person has come to. */

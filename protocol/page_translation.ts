@@ -31,6 +31,8 @@ export const TranslationBeginning = record('TranslationBeginning', {
   start: TranslationStart,
   /** The frames that are being translated, the main one included. */
   frameIds: list(text),
+  /** In sight there is a PDF, whose words stay as they are. */
+  hasPdf: bool,
 })
 export type TranslationBeginning = ValueOf<typeof TranslationBeginning>
 

@@ -1,5 +1,5 @@
 import type { DocumentLayout } from './framed_document.ts'
-import type { FramedText } from './framed_text.ts'
+import type { FramedPdf, FramedText } from './framed_text.ts'
 import { KeptFileProgress, OfferedFile, OpenedFile, SavedFile, ShownFile } from './page_files.ts'
 import {
   EdgeInsets,
@@ -193,10 +193,15 @@ export const pageViewCommands = {
       record('FramedDocument', { frameId: text, layout: json<DocumentLayout>('DocumentLayout'), path: text }),
     ),
   }),
+  /** Where the window can read once what a frame shows; none for a PDF that is too long or not there yet. */
+  openFramedPdf: method('openFramedPdf', {
+    takes: record('FramedPdfOfView', { viewId, frameId: text }),
+    gives: optional(text),
+  }),
   /** What the frames in sight say: in the language in which they are shown, or in their own. */
   readFramedTexts: method('readFramedTexts', {
     takes: record('FramedTextWish', { viewId, asShown: bool }),
-    gives: json<readonly FramedText[]>('FramedTexts'),
+    gives: json<readonly (FramedPdf | FramedText)[]>('FramedTexts'),
   }),
   /** Prints the frame that the person means rather than the page around it. Answers whether there is one. */
   printFrame: method('printFrame', { takes: ofView, gives: bool }),
@@ -206,6 +211,8 @@ export const pageViewCommands = {
   pictureFrames: method('pictureFrames', { takes: ofView }),
   /** Prints the page, or only the text selected there if the person chooses so. Answers false where there is none. */
   printWithSelection: method('printWithSelection', { takes: ofView, gives: bool }),
+  /** What the engine shows of the paper is from before. */
+  renewPrintPreview: method('renewPrintPreview', { takes: ofView }),
   /** As if the person had cancelled what the engine asks about paper. */
   closePrintQuestion: method('closePrintQuestion', { takes: ofView }),
   /** Whether the page has a camera or a microphone running. */

@@ -7,6 +7,7 @@ import type { Page } from 'puppeteer-core'
 import { AgentPerson, storeModel } from './agent_person.ts'
 import { startAiServer, testKey } from './ai_server.ts'
 import { eventually } from './eventually.ts'
+import { pdfFile } from './pdf_file.ts'
 import { pressKey } from './person_keys.ts'
 import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
 import type { TestEnd } from './test_end.ts'
@@ -164,6 +165,25 @@ test('frames in sight are translated with their page, also the next one there; w
   await says('/next', 'Der Verweis für alle')
   await says('/elsewhere', 'Der Absatz mit einem Verweis')
   assert.doesNotMatch(wishes.flatMap(({ texts }) => texts).join(), /Code/)
+})
+
+test('that a PDF in the page stays as it is, is said, whatever else is translated there', async (t) => {
+  const file = pdfFile([{ lines: ['Der Absatz'] }])
+  const site = await startTestSite(t, {
+    '/': '<!doctype html><html lang="de"><title>Brief</title><p>Der Absatz für alle</p><iframe src="/paper"></iframe>',
+    '/only': '<!doctype html><title></title><embed src="/paper" width="500" height="400">',
+    '/paper': (_, response) => response.writeHead(200, { 'content-type': 'application/pdf' }).end(file),
+  })
+  translateBy(server, inEnglish)
+  for (const path of ['/', '/only']) {
+    const page = await person.openPage(site.url(path))
+    await page.waitForFrame((each) => each.url().startsWith('chrome-extension:'))
+    await person.press(...translate)
+    const notice = '[data-testid="page-translation-pdf"] ::-p-text(The PDF in this page can’t be translated)'
+    await person.window.waitForSelector(notice)
+    await person.window.waitForSelector(notice, { hidden: true })
+    if (path === '/') await reads(page, 'p', 'The paragraph for everybody')
+  }
 })
 
 test('a page is printed when all of it is in the person’s language, also what nobody has scrolled to', async (t) => {

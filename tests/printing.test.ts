@@ -175,3 +175,34 @@ test('text that is selected, by a person or a script, in the page or in a frame,
     await eventually(() => chromium.targets().includes(question), false)
   }
 })
+
+test('a page that prints itself gets pictures of its frames onto the paper, before its script goes on', async (t) => {
+  const other = await startTestSite(t, { '/': 'Inside' })
+  const site = await startTestSite(t, {
+    '/': `<button onclick="print(); document.title = 'printed'">Print</button>
+      <iframe src="${other.url('/').replace('127.0.0.1', 'localhost')}"></iframe>`,
+  })
+  showToNobody()
+  const { chromium } = await openTestBrowser(t, { headless: false, urls: [site.url('/')] })
+  const page = await (await chromium.waitForTarget((each) => each.url() === site.url('/'))).asPage()
+  await page.waitForFunction(() => document.readyState === 'complete')
+  await drawn(page)
+  const session = await page.createCDPSession()
+  // The page stands still, and would answer no promise.
+  const read = async (expression: string) =>
+    (await session.send('Runtime.evaluate', { expression, returnByValue: true })).result.value
+  for (const round of ['first', 'again']) {
+    await read(`document.title = '${round}'; document.querySelector('button').focus()`)
+    page.keyboard.press('Enter').catch(() => {})
+    const question = await chromium.waitForTarget((each) => each.url() === 'chrome://print/')
+    const print = await question.asPage()
+    await eventually(() => read(`document.querySelectorAll('[data-on-paper^="over"]').length`), 1)
+    assert.equal(await read('document.title'), round)
+    await print.$eval(
+      '::-p-text(Cancel)',
+      (element) => void setTimeout(() => (element as HTMLElement).click()),
+    )
+    await eventually(() => read('document.title'), 'printed')
+    await eventually(() => chromium.targets().includes(question), false)
+  }
+})

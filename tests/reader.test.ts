@@ -3,6 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { type TestContext, test } from 'node:test'
 import type { Page, Target } from 'puppeteer-core'
+import { pdfFile } from './pdf_file.ts'
 import { pressKey } from './person_keys.ts'
 import { shareBrowser } from './shared_browser.ts'
 import { drawn, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
@@ -297,4 +298,31 @@ test('private reading leaves nothing', async (t) => {
   await isGone(window)
   await browser.close()
   assert.deepEqual(filesNaming(profile, ['/mill', 'the geese']), [])
+})
+
+test('a PDF in sight in a page is read with it, however the page shows it', async (t) => {
+  const tag = '<iframe src="/paper" width="500" height="400"></iframe>'
+  const file = pdfFile([{ lines: ['Seat 14 <window>'] }, { lines: ['Bring this & a passport'] }])
+  const site = await startTestSite(t, {
+    '/paper': (_, response) => response.writeHead(200, { 'content-type': 'application/pdf' }).end(file),
+    '/iframe': `<!doctype html><title>Ticket</title><p>Have a good trip</p>${tag}`,
+    '/embed': '<!doctype html><title>Ticket</title><embed src="/paper" width="500" height="400">',
+    '/object': '<!doctype html><title>Ticket</title><object data="/paper" width="500" height="400"></object>',
+    '/made': `<!doctype html><title>Ticket</title><body><script>
+      fetch('/paper').then((answer) => answer.blob()).then((file) => {
+        const frame = document.createElement('iframe')
+        frame.src = URL.createObjectURL(file)
+        document.body.append(frame)
+      })</script>`,
+  })
+  for (const path of ['/iframe', '/embed', '/object', '/made']) {
+    const { chromium, window } = await sharedBrowser(t, { urls: [site.url(path)] })
+    const page = await (await chromium.waitForTarget((each) => each.url() === site.url(path))).asPage()
+    await page.waitForFrame((each) => each.url().startsWith('chrome-extension:'))
+    await drawn(page)
+    await openReader(window)
+    await untilRead(window, /Ticket.*Seat 14 <window>.*Bring this & a passport/)
+    await press(window, 'reader-close')
+    await isGone(window)
+  }
 })

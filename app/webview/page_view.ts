@@ -1,4 +1,4 @@
-import type { FramedText } from '../../protocol/framed_text.ts'
+import type { FramedPdf, FramedText } from '../../protocol/framed_text.ts'
 import { newOpeningAddress, openingAddressOfNoSite } from '../../protocol/opening_address.ts'
 import {
   type CallAsyncJavaScriptResult,
@@ -91,6 +91,7 @@ export class VexlanWebViewController {
   #isClosed = false
   #standIn: { focus(): void } | undefined
   #printing: Promise<void> | undefined
+  #isPicturing = false
   /** Where a finger has marked something, whose handles may still be there. */
   #markedFrameId: string | undefined
 
@@ -142,6 +143,7 @@ export class VexlanWebViewController {
     this.departure = new PageDeparture(this, this.#events)
     this.closing = new PageClosing(this, this.#events)
     linkPage(id, this.#events)
+    this.#events.onPageMessage('framesLeftOut', () => void this.#onPrinting().catch(this.ignoreIfClosed))
     if (!openedWindow) this.#begin(address, begun !== undefined)
     opening.catch(this.ignoreIfClosed)
     if (initialUrlRequest) void this.loadUrl(initialUrlRequest)
@@ -361,12 +363,27 @@ export class VexlanWebViewController {
 
   async #printByEngine(): Promise<boolean> {
     if (await this.callEngine(pageViewCommands.printFrame, {}, true)) return true
-    if (await this.callEngine(pageViewCommands.hasFramesFromElsewhere, {}, false)) {
-      const picture = await this.takePicture()
-      const letGo = picture && (await pageLayer.holdStill(this.#element, picture))
-      if (letGo) await this.callEngine(pageViewCommands.pictureFrames, {}, undefined).finally(letGo)
-    }
+    if (await this.callEngine(pageViewCommands.hasFramesFromElsewhere, {}, false)) await this.#pictureFrames()
     return this.callEngine(pageViewCommands.printWithSelection, {}, false)
+  }
+
+  /** Of what wouldn't come to paper by itself. */
+  async #pictureFrames(): Promise<void> {
+    const picture = await this.takePicture()
+    const letGo = picture && (await pageLayer.holdStill(this.#element, picture))
+    if (letGo) await this.callEngine(pageViewCommands.pictureFrames, {}, undefined).finally(letGo)
+  }
+
+  /** The page prints itself, and stands still until the person has answered how. Several of its frames may say so. */
+  async #onPrinting(): Promise<void> {
+    if (this.#isPicturing) return
+    this.#isPicturing = true
+    try {
+      await this.#pictureFrames()
+      await this.callEngine(pageViewCommands.renewPrintPreview, {}, undefined)
+    } finally {
+      this.#isPicturing = false
+    }
   }
 
   /** To be told when Control is pressed elsewhere: the wheel means the size of the page then. */
@@ -557,8 +574,13 @@ export class VexlanWebViewController {
   }
 
   /** What the frames in sight say. */
-  readFramedTexts(asShown: boolean): Promise<readonly FramedText[]> {
+  readFramedTexts(asShown: boolean): Promise<readonly (FramedPdf | FramedText)[]> {
     return this.callEngine(pageViewCommands.readFramedTexts, { asShown }, [])
+  }
+
+  /** Where such a PDF can be read, once. */
+  openFramedPdf(frameId: string): Promise<string | undefined> {
+    return this.callEngine(pageViewCommands.openFramedPdf, { frameId }, undefined)
   }
 
   /** How much larger or smaller than it takes itself to be the page is drawn: in its own pixels, its reports give places. */

@@ -1,5 +1,6 @@
 import { BroughtFrame } from './frames_on_paper/brought_frame.ts'
 import { pictures } from './frames_on_paper/pictures.ts'
+import { readPng } from './frames_on_paper/read_png.ts'
 import { type Screen, screenWithin, wholeScreen } from './frames_on_paper/screen.ts'
 import { world } from './world.ts'
 
@@ -8,7 +9,7 @@ const sharpDotsPerPixel = 2
 /** The engine draws nothing on a larger canvas. */
 const longestSide = 16_000
 
-let taking: Generator<undefined, void, ImageBitmap> | undefined
+let taking: Generator<undefined, void, OffscreenCanvas> | undefined
 let opened: BroughtFrame | undefined
 
 interface Wanted {
@@ -37,14 +38,16 @@ world.answer('closeFrame', () => {
 })
 
 /** Answers whether a part of the frame is in sight now, to be found in the next picture of the whole page. */
-world.answer('takeFramePicture', async (value) => {
+world.answer('takeFramePicture', (value) => {
   const { element, screen, picture } = value as Wanted & { readonly picture?: string }
   if (picture === undefined) {
     taking?.return()
     taking = takeParts(element, screen ?? wholeScreen())
     return taking.next().done === false
   }
-  const drawn = await createImageBitmap(new Blob([Uint8Array.fromBase64(picture)]))
+  const pixels = readPng(Uint8Array.fromBase64(picture))
+  const drawn = new OffscreenCanvas(pixels.width, pixels.height)
+  drawn.getContext('2d', { willReadFrequently: true })?.putImageData(pixels, 0, 0)
   return taking?.next(drawn).done === false
 })
 
@@ -58,7 +61,7 @@ world.answer(
   () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))),
 )
 
-function* takeParts(frame: HTMLElement, screen: Screen): Generator<undefined, void, ImageBitmap> {
+function* takeParts(frame: HTMLElement, screen: Screen): Generator<undefined, void, OffscreenCanvas> {
   const { width, height } = frame.getBoundingClientRect()
   const brought =
     width > 1 && height > 1

@@ -1,4 +1,5 @@
 import type { Channels } from '../../host/channels.ts'
+import { inTime } from '../../host/time_limit.ts'
 import type { DocumentLayout } from '../../protocol/framed_document.ts'
 import { pageViewCommands as commands } from '../../protocol/page_views.ts'
 import type { LiveView } from './live_view.ts'
@@ -11,6 +12,8 @@ interface BlockOfDocument {
 const blockBytes = 2 ** 23
 /** The window reads the whole document at once. */
 const longestBytes = 2 ** 26
+/** Who reads the page waits for it. */
+const arrivesWithinMs = 5000
 
 /** The engine finds nothing in the PDFs inside pages, and says nothing of their text. So the window reads them too. */
 export function serveDocumentTexts(
@@ -32,6 +35,16 @@ export function serveDocumentTexts(
       if (bytes) opened.push({ frameId, layout, path: offer(bytes) })
     }
     return opened
+  })
+  channels.serve(commands.openFramedPdf, async ({ viewId, frameId }) => {
+    const view = viewOf(viewId)
+    const viewerId = view.frames.ids().find((id) => view.frames.get(id)?.parentId === frameId)
+    if (viewerId === undefined) return undefined
+    const arrival = `customElements.whenDefined('pdf-viewer').then(() => viewer.loaded).then(() => true)`
+    // Until somebody enters its password, it doesn't arrive.
+    const hasArrived = await inTime(arrivesWithinMs, evaluate(view, viewerId, arrival))
+    const bytes = hasArrived ? await readDocument(view, viewerId) : undefined
+    return bytes ? offer(bytes) : undefined
   })
 }
 

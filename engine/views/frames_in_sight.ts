@@ -8,18 +8,16 @@ const answersWithinMs = 2000
 const deepestFrame = 5
 
 /**
- * The frames whose text somebody reads with the page, in their order. Those that nobody sees are not among them, nor those
- * that are for the person alone.
+ * The frames whose text somebody reads with the page, in their order, also those with a PDF. Those that nobody sees are not
+ * among them, nor those that are for the person alone.
  */
 export function framesInSight(view: LiveView): Promise<string[]> {
   const { frames, targetId, worlds } = view
   const closed = new ClosedFrames(frames)
   const findIn = async (holderId: string, depth = 0): Promise<string[]> => {
-    const inside = frames.ids().filter((id) => {
-      const frame = frames.get(id)
-      return frame?.parentId === holderId && !frame.isPdf
-    })
-    if (inside.length === 0 || depth >= deepestFrame) return []
+    const inside = frames.ids().filter((id) => frames.get(id)?.parentId === holderId)
+    // A PDF holds only the engine's viewer.
+    if (inside.length === 0 || depth >= deepestFrame || frames.get(holderId)?.isPdf) return []
     await installFramedText(view, holderId)
     const find = async (frameId: string) => {
       const isShown = (await worlds.tellAround(frameId, 'showsFrame', {})) === true

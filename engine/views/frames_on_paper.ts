@@ -4,27 +4,32 @@ import { readPageScript } from './page_scripts.ts'
 import { capture } from './pictures.ts'
 
 /** Who prints waits for it. Frames whose turn doesn't come stay empty. */
-const longestMs = 3000
+const longestMs = 10_000
 const drawnWithinMs = 300
+const held = { isHeld: true }
 
 /** Whether other processes draw a part of the page, which doesn't come to paper by itself. */
 export function hasFramesFromElsewhere(view: LiveView): boolean {
   return framesFromElsewhere(view).length > 0
 }
 
-/** Lays pictures of them in their places on paper. Each comes into sight for its own, which a person should not see. */
+/**
+ * Lays pictures of them in their places on paper. Each comes into sight for its own, which a person should not see. A page
+ * that prints itself stands still in the middle of its script meanwhile.
+ */
 export async function pictureFrames(view: LiveView): Promise<void> {
   const endsAt = performance.now() + longestMs
   const frameIds = framesFromElsewhere(view)
   const holderIds = new Set(frameIds.map((id) => view.frames.get(id)?.parentId as string))
   const askHolders = async (name: string) => {
     // The page or a frame may go meanwhile.
-    for (const id of holderIds) await view.worlds.ask(name, null, id).catch(() => {})
+    for (const id of holderIds) await view.worlds.askHeld(name, id).catch(() => {})
   }
   for (const id of holderIds) await install(view, id).catch(() => {})
   await askHolders('beginFramePictures')
   for (const frameId of frameIds) await pictureFrame(view, frameId, endsAt).catch(() => {})
   await askHolders('endFramePictures')
+  await askHolders('framesArePictured')
   await untilDrawn(view, view.targetId)
 }
 
@@ -36,19 +41,19 @@ async function pictureFrame(view: LiveView, frameId: string, endsAt: number): Pr
   try {
     for (const id of around) {
       await install(view, view.frames.get(id)?.parentId)
-      screen = await worlds.tellAround(id, 'openFrame', { screen })
+      screen = await worlds.tellAround(id, 'openFrame', { screen }, held)
       if (!screen) return
     }
     while (
       performance.now() < endsAt &&
-      (await worlds.tellAround(frameId, 'takeFramePicture', { screen, picture })) === true
+      (await worlds.tellAround(frameId, 'takeFramePicture', { screen, picture }, held)) === true
     ) {
       await Promise.all(framesWithin(view, frameId).map((id) => untilDrawn(view, id)))
       picture = await capture(view)
       if (picture === undefined) return
     }
   } finally {
-    for (const id of around) await worlds.tellAround(id, 'closeFrame', {})
+    for (const id of around) await worlds.tellAround(id, 'closeFrame', {}, held)
   }
 }
 

@@ -47,24 +47,29 @@ class ViewTranslation {
     this.#language = undefined
     this.#frameIds.clear()
     const start = await this.#beginIn(this.#view.targetId, language)
-    if (start === 'refused') return { start, frameIds: [] }
+    if (start === 'refused') return { start, frameIds: [], hasPdf: false }
     this.#language = language
-    const starts = [start, ...(await this.#beginInFrames())]
+    const shown = await framesInSight(this.#view)
+    const starts = [start, ...(await this.#beginInFrames(shown))]
     const order = ['begun', 'readable'] as const
     const whole = order.find((each) => starts.includes(each)) ?? start
     if (whole !== 'begun') this.#language = undefined
-    return { start: whole, frameIds: [...this.#frameIds] }
+    return { start: whole, frameIds: [...this.#frameIds], hasPdf: shown.some((id) => this.#isPdf(id)) }
   }
 
-  async #beginInFrames(): Promise<(TranslationStart | undefined)[]> {
+  async #beginInFrames(shown?: readonly string[]): Promise<(TranslationStart | undefined)[]> {
     const language = this.#language
     if (language === undefined) return []
-    const frameIds = await framesInSight(this.#view)
+    const frameIds = shown ?? (await framesInSight(this.#view))
     if (this.#language !== language) return []
-    const others = frameIds.filter((id) => !this.#frameIds.has(id))
+    const others = frameIds.filter((id) => !this.#frameIds.has(id) && !this.#isPdf(id))
     return Promise.all(
       others.map((id) => inTime(answersWithinMs, this.#beginIn(id, language)).catch(() => undefined)),
     )
+  }
+
+  #isPdf(frameId: string): boolean {
+    return this.#view.frames.get(frameId)?.isPdf === true
   }
 
   async #beginIn(frameId: string, language: ReaderLanguage): Promise<TranslationStart> {

@@ -80,6 +80,11 @@ export class ViewWorlds {
     return this.#call(`return ${linkName}.answer(name, value)`, { name, value }, frameId, options)
   }
 
+  /** The same where the page may stand still in the middle of a script. */
+  askHeld(name: string, frameId: string): Promise<unknown> {
+    return this.evaluate(`${linkName}.answerNow('${name}')`, frameId)
+  }
+
   /** The elements that a script of ours answers with, as the engine's handles. Whoever takes them lets the group go. */
   async askForElements(
     name: string,
@@ -99,8 +104,16 @@ export class ViewWorlds {
     return { ...world, objectIds }
   }
 
-  /** Tells a script of ours in the frame around this one; `element` is added, which shows this one there. */
-  async tellAround(frameId: string, name: string, value: object): Promise<unknown> {
+  /**
+   * Tells a script of ours in the frame around this one; `element` is added, which shows this one there. With `isHeld`, the
+   * page may stand still in the middle of a script, and the answer is no promise.
+   */
+  async tellAround(
+    frameId: string,
+    name: string,
+    value: object,
+    { isHeld = false }: { readonly isHeld?: boolean } = {},
+  ): Promise<unknown> {
     const parentId = this.#view.frames.get(frameId)?.parentId
     if (parentId === undefined) return undefined
     const { session, contextId: executionContextId } = await this.#worldOf(parentId)
@@ -109,9 +122,9 @@ export class ViewWorlds {
     const objectId = object.objectId as string
     const { result } = await session.send('Runtime.callFunctionOn', {
       objectId,
-      functionDeclaration: `function (name, value) { return ${linkName}.answer(name, { ...value, element: this }) }`,
+      functionDeclaration: `function (name, value) { return ${linkName}.${isHeld ? 'answerNow' : 'answer'}(name, { ...value, element: this }) }`,
       arguments: [{ value: name }, { value }],
-      awaitPromise: true,
+      awaitPromise: !isHeld,
       returnByValue: true,
     })
     await session.send('Runtime.releaseObject', { objectId })

@@ -59,6 +59,8 @@ export function openPageWorldLink(linkName: string, postName: string): void {
       leaveBy(given: Post) {
         postLast = given
       },
+      /** Where the page stands still in the middle of a script, nothing comes of a promise. */
+      answerNow: (name: string, value: unknown) => answers.get(name)?.(value),
       async answer(name: string, value: unknown) {
         const handle = answers.get(name)
         if (!handle) throw new Error(`no script of this page answers ${name}`)

@@ -1,3 +1,4 @@
+import type { CDPSession } from 'puppeteer-core'
 import type { LiveFrame } from './frames.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
@@ -66,11 +67,24 @@ export async function printWithSelection(view: LiveView, frameId: string): Promi
   }
 }
 
-export async function closePrintQuestion({ session }: LiveView): Promise<void> {
+/** The page that asks how to print. */
+async function openPrintQuestion({ session }: LiveView): Promise<CDPSession | undefined> {
   const engine = session.connection()
   const { targetInfos = [] } = (await engine?.send('Target.getTargets')) ?? {}
   const question = targetInfos.find(({ url }) => url === 'chrome://print/')
-  const dialog = question && (await engine?.createSession(question))
+  return question && engine?.createSession(question)
+}
+
+/** A page that prints itself can get pictures of its frames only when the engine has begun to ask. */
+export async function renewPrintPreview(view: LiveView): Promise<void> {
+  const dialog = await openPrintQuestion(view)
+  const expression = `document.querySelector('print-preview-app').shadowRoot
+    .querySelector('print-preview-preview-area').startPreview(true)`
+  await dialog?.send('Runtime.evaluate', { expression }).catch(ignoreIfGone)
+}
+
+export async function closePrintQuestion(view: LiveView): Promise<void> {
+  const dialog = await openPrintQuestion(view)
   await dialog?.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...escapeKey }).catch(ignoreIfGone)
 }
 

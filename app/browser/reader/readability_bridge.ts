@@ -9,6 +9,7 @@ import { assemblePagePluginScript } from '../../userscripts/runtime/page_plugin_
 import { runPagePluginCommand } from '../../userscripts/runtime/plugin_commands.ts'
 import { probePage } from '../../userscripts/runtime/probe_page.ts'
 import type { ScriptedPage } from '../../userscripts/runtime/scripted_page.ts'
+import { readFramedPdf } from './framed_pdf.ts'
 import type { ExtractionManner, PageArticle } from './page_article.ts'
 
 const plugin = 'browser_readability_extractor'
@@ -27,7 +28,7 @@ export async function extractReadableArticle(
   { asShown = false, isWhole = false }: ExtractionManner = {},
 ): Promise<PageArticle> {
   await waitForReadablePage(page, Date.now() + limitMs)
-  const framed = await page.readFramedTexts(asShown)
+  const framed = await readFrames(page, asShown)
   const result = await runPagePluginCommand(page, {
     plugin,
     command: 'extract',
@@ -41,6 +42,12 @@ export async function extractReadableArticle(
     throw new StateError(currentTranslations().browser.workspace.articleExtraction.invalidResult)
   }
   return readArticle(withFrames(result.value as FoundArticle, framed, isWhole), known)
+}
+
+async function readFrames(page: ScriptedPage, asShown: boolean): Promise<readonly FramedText[]> {
+  const frames = await page.readFramedTexts(asShown)
+  const texts = frames.map((frame) => ('pdfFrameId' in frame ? readFramedPdf(page, frame) : frame))
+  return (await Promise.all(texts)).filter((text) => text !== undefined)
 }
 
 type FoundArticle = { readonly isProbablyReaderable?: boolean } & Partial<FramedText>

@@ -7,7 +7,6 @@ import {
   type TranslationNews,
   type TranslationProgress,
   type TranslationReports,
-  type TranslationStart,
   type Translations,
   translateTexts,
 } from '../../../protocol/page_translation.ts'
@@ -72,20 +71,20 @@ export class PageTranslation {
     ]
   }
 
-  async begin(language: ReaderLanguage): Promise<TranslationStart> {
+  async begin(language: ReaderLanguage): Promise<Omit<TranslationBeginning, 'frameIds'>> {
     this.#language = language
     this.#letters = 0
     this.#hasFailed = false
     this.#progress.clear()
     this.#isBeginning = true
-    const nothing: TranslationBeginning = { start: 'empty', frameIds: [] }
+    const nothing: TranslationBeginning = { start: 'empty', frameIds: [], hasPdf: false }
     const begun = this.#page.callEngine(pageTranslationCommands.begin, { language }, nothing)
-    const { start, frameIds } = await begun.finally(() => {
+    const { start, frameIds, hasPdf } = await begun.finally(() => {
       this.#isBeginning = false
     })
     for (const frameId of frameIds) this.#progress.getOrInsert(frameId, 'begun')
     this.#tellProgress()
-    return start
+    return { start, hasPdf }
   }
 
   /** The page is as far as the frame that is furthest behind. */

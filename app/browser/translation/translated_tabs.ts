@@ -64,11 +64,15 @@ export async function translatePage(tab: BrowserTabRuntime): Promise<void> {
     const known = store.get(translatedTabs).get(tab.id)?.translation
     const translation = known ?? listenTo(tab, page)
     update(tab.id, 'begun', translation)
-    const start = await translation.begin(languageOfReader())
+    const { start, hasPdf } = await translation.begin(languageOfReader())
     if (start === 'begun') void readAnew(tab.id)
-    if (start === 'begun' || store.get(translatedTabs).get(tab.id)?.translation !== translation) return
-    take(tab.id)?.end()
-    showBrowserToast(Languages, reasons[start](), { testId: 'page-translation-needless' })
+    if (store.get(translatedTabs).get(tab.id)?.translation !== translation) return
+    if (start !== 'begun') take(tab.id)?.end()
+    if (hasPdf) {
+      const text = pair('页面中的 PDF 无法翻译', 'The PDF in this page can’t be translated')
+      showBrowserToast(Languages, text, { testId: 'page-translation-pdf' })
+    } else if (start !== 'begun')
+      showBrowserToast(Languages, reasons[start](), { testId: 'page-translation-needless' })
   } catch (error) {
     take(tab.id)?.end()
     await presentActionError(error, currentTranslations().browser.desktopChrome.controlCenter.translate)

@@ -1,4 +1,4 @@
-import type { FramedText } from '../../../protocol/framed_text.ts'
+import type { FramedPdf, FramedText } from '../../../protocol/framed_text.ts'
 import type { PageFrame } from '../../../protocol/page_world.ts'
 import type { UserScript } from '../../../protocol/web_view/web_view.ts'
 
@@ -13,7 +13,8 @@ export interface ScriptedPage {
   ): Promise<{ readonly value?: unknown; readonly error?: string | undefined }>
   addUserScript(script: UserScript): Promise<void>
   removeUserScriptsByGroupName(groupName: string): Promise<void>
-  readFramedTexts(asShown: boolean): Promise<readonly FramedText[]>
+  readFramedTexts(asShown: boolean): Promise<readonly (FramedPdf | FramedText)[]>
+  openFramedPdf(frameId: string): Promise<string | undefined>
   getUrl(): string | undefined
   reload(): Promise<void>
 }

@@ -43,6 +43,8 @@ export class TestPage implements ScriptedPage {
     return { value: this.commandAnswer }
   }
 
+  async openFramedPdf(): Promise<undefined> {}
+
   async readFramedTexts(): Promise<[]> {
     return []
   }

@@ -1,12 +1,13 @@
-import { world } from '../world.ts'
+import { report, world } from '../world.ts'
 
 const drawnElsewhere = new Set<Element>()
 const mark = 'data-left-out'
 let sheet: CSSStyleSheet | undefined
+let arePictured = false
 
 /**
  * On the paper of a page view, the engine waits without end for what other processes draw. So their frames are left empty
- * there, whoever prints the page. Only a person's own command has time for pictures of them.
+ * there, whoever prints the page, and pictures lie over them.
  */
 world.answer('drawnElsewhere', (value) => {
   const { element, isElsewhere } = value as { readonly element: Element; readonly isElsewhere: boolean }
@@ -14,6 +15,13 @@ world.answer('drawnElsewhere', (value) => {
   else if (drawnElsewhere.delete(element)) element.removeAttribute(mark)
   for (const frame of drawnElsewhere) if (!frame.isConnected) drawnElsewhere.delete(frame)
   addEventListener('beforeprint', leaveOut)
+})
+
+world.answer('framesArePictured', () => {
+  arePictured = true
+})
+addEventListener('afterprint', () => {
+  arePictured = false
 })
 
 function leaveOut(): void {
@@ -26,6 +34,7 @@ function leaveOut(): void {
     const { adoptedStyleSheets } = frame.getRootNode() as Document | ShadowRoot
     if (!adoptedStyleSheets.includes(sheet)) adoptedStyleSheets.push(sheet)
   }
+  if (drawnElsewhere.size > 0 && !arePictured) report('framesLeftOut', null)
 }
 
 /** The frame with the keyboard. */

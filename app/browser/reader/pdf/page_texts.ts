@@ -62,11 +62,11 @@ const nothing: PageText = {
 
 /** The texts of a document's pages. Each is read once, when somebody wants it. */
 export class PageTexts {
-  readonly #pdf: OpenPdf
+  readonly #pdf: Omit<OpenPdf, 'close'>
   readonly #texts: Promise<PageText>[] = []
   readonly #alreadyRead: PageText[] = []
 
-  constructor(pdf: OpenPdf) {
+  constructor(pdf: Omit<OpenPdf, 'close'>) {
     this.#pdf = pdf
   }
 
