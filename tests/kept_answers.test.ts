@@ -119,6 +119,40 @@ test('the answer to a form is there after a power cut, reloads and steps, as it 
   assert.deepEqual(asked, [])
 })
 
+test('Back from the answer to a form in a tab of its own leaves the tab there, though the answer be still to come', async (t) => {
+  const asked = Promise.withResolvers<void>()
+  const late = Promise.withResolvers<void>()
+  const site = await startTestSite(t, {
+    '/order': `<form method="post" target="_blank" action="/sent"><button>Order</button></form>
+      <form method="post" target="_blank" action="/late"><button id="late">Order</button></form>
+      <a href="/more" target="_blank">more</a>`,
+    '/sent': 'No. 984',
+    '/late'(_, response) {
+      asked.resolve()
+      void late.promise.then(() => response.end('No. 985'))
+    },
+    '/more': 'more',
+  })
+  const window = await AnsweredWindow.open(t, folder)
+  const order = await window.openTab(site.url('/order'))
+  const page = await window.page(site.url('/order'))
+  const comeBackFrom = async (button: string, there: () => Promise<unknown>) => {
+    await page.click(button)
+    await there()
+    return window.run(async (opener) => {
+      await testTabs.until(() => testTabs.tabInFront().id !== opener)
+      const { id } = testTabs.tabInFront()
+      await testTabs.goBackInTab(id)
+      await testTabs.until(() => testTabs.tabInFront().id === opener)
+      return testTabs.findTab(id) !== undefined
+    }, order)
+  }
+  assert.equal(await comeBackFrom('button', () => window.until(site.url('/sent'))), true)
+  assert.equal(await comeBackFrom('#late', () => asked.promise), true)
+  late.resolve()
+  assert.equal(await comeBackFrom('a', () => window.until(site.url('/more'))), false)
+})
+
 const mail = (subject = '', account = '', code = '') =>
   `<title>Mail</title><form method="post"><input name="subject" value="${subject}"><input name="account" value="${account}">
     <input name="otp" value="${code}"><button>Send</button></form>`

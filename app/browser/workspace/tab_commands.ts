@@ -5,6 +5,7 @@ import { glassModalStack } from '../../design/overlays/overlay_stack.ts'
 import { canOpenLink } from '../../platform/link_checks.ts'
 import { store } from '../../platform/store.ts'
 import { hasPendingFormEdits, isWorkedIn } from '../../userscripts/runtime/form_edits.ts'
+import { showsAnswerToForm } from '../pages/lifecycle/page_lifecycle.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { shownUrl } from '../tabs/tab_state.ts'
 import { type CommandResult, noPage, refused, skipped } from './command_result.ts'
@@ -265,7 +266,8 @@ export function canGoBackInTab(tabId: string): boolean {
 
 /**
  * One press of the back button: a tab that can't go back closes when it was opened by another one. It stays behind that
- * one where somebody has done something in it, which would be lost.
+ * one where something would be lost: what somebody has done in it, or the answer to a form, which may be the number of
+ * an order.
  */
 export async function goBackInTab(tabId: string): Promise<CommandResult<void>> {
   const tab = findTab(tabId)
@@ -275,7 +277,8 @@ export async function goBackInTab(tabId: string): Promise<CommandResult<void>> {
   if (tab.navigation.canGo(-1) || openerTabId === undefined) tab.navigation.go(-1)
   else if (!findTab(openerTabId)) tab.update({ openerTabId: undefined })
   else {
-    const holdsWork = tab.page && (hasPendingFormEdits(tab.page) || isWorkedIn(tab.page))
+    const holdsWork =
+      tab.page && (hasPendingFormEdits(tab.page) || isWorkedIn(tab.page) || showsAnswerToForm(tab))
     const led = await activateTab(openerTabId)
     const staysBehind = holdsWork || led.outcome !== 'success' || (await holdsChanges(tabId))
     return staysBehind ? led : closeTab(tabId)

@@ -87,6 +87,11 @@ export class KeptPageState {
     tab.pageLifetime.addEventListener('abort', () => this.#callOff?.())
   }
 
+  /** Nobody can ask for it once more. */
+  get isAnswerToForm(): boolean {
+    return this.#isAnswerToForm || this.#isPostUnderWay
+  }
+
   /** What answers to a form can't be loaded again: the server would be told everything twice, or not at all. */
   onNavigation({ isForMainFrame, navigationType, request, sourceFrame }: NavigationAction): void {
     if (!isForMainFrame) return

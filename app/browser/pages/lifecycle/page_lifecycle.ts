@@ -58,6 +58,10 @@ export async function storePageState(tab: BrowserTabRuntime): Promise<void> {
   await keptStates.get(tab)?.store()
 }
 
+export function showsAnswerToForm(tab: BrowserTabRuntime): boolean {
+  return keptStates.get(tab)?.isAnswerToForm === true
+}
+
 /** For whoever comes back to one of our own pages, when another step of the tab is what a start begins with. */
 export function keepLeftPage(tab: BrowserTabRuntime, page: LeftPage): void {
   keptStates.get(tab)?.addLeft(page)
