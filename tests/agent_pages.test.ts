@@ -183,6 +183,18 @@ test('a form is filled whatever it is made of, and its server gets the right val
   })
 })
 
+test('an assistant that looks at a page with a PDF inside learns how to read that', async (t) => {
+  const file = pdfFile([{ lines: ['Seat 14'] }])
+  const page = await openAgentPage(t, {
+    '/': '<!doctype html><title>Ticket</title><p>Your ticket</p><embed src="/paper" width="500" height="400">',
+    '/paper': (_, response) => response.writeHead(200, { 'content-type': 'application/pdf' }).end(file),
+  })
+  await eventually(async () => {
+    await page.act()
+    return page.seen.content
+  }, /Your ticket\n.*a PDF: read the whole text/)
+})
+
 /** Like the editors of large sites: it sends its own text, and hears of a selection a moment later. */
 const editorWithOwnText = `<!doctype html><title>Mail</title><div contenteditable aria-label="Body"></div><output></output><script>
   const [field, sent] = [document.querySelector('div'), document.querySelector('output')]

@@ -79,7 +79,7 @@ class Look {
       if (!isSeen) this.#count(element, box, around)
       else if (isVisible(element)) this.#readThing(element, around, depth)
     } else if (!isSeen) this.#readChildren(element, box, around, depth)
-    else if (element.localName === 'iframe' || element.localName === 'frame') this.#readFrame(element, box)
+    else if (element.localName === 'iframe' || frameIdOf(element) !== undefined) this.#readFrame(element, box)
     else if (element.localName === 'img' || element.getAttribute('role') === 'img') this.#readImage(element)
     else this.#readPart(element, box, around, depth)
   }

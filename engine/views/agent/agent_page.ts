@@ -258,6 +258,8 @@ export class AgentPage {
           seenFrames.push({ url, isClosed, isOfPerson: false })
           return `${indent}(a part of ${siteOf(url)}, which is for the person alone)`
         }
+        if (this.#view.frames.get(frameId)?.isPdf)
+          return `${indent}(a PDF: read the whole text of the page for its words)`
         const inner = this.#lookInto(frameId, { search: wish.search, sight, frames: seenFrames }, depth + 1)
         // A frame may go while it is looked at.
         const { lines: inside } = await inner.catch(() => ({ lines: [] }))
