@@ -7,11 +7,21 @@ const mark = new RegExp(
 const article = new RegExp(`^第${number}[条章节款项]`, 'u')
 const endsSentence = /[。；：！？]$/
 
+/** As on invoices: "开户行：北京" above "账号：0200". */
+const entry = /^\p{sc=Han}[^：，。；\d]{1,14}：./u
+const date = /^[\d〇○零一二三四五六七八九]{4} ?年[\d一二三四五六七八九十 ]+月[\d一二三四五六七八九十 ]+日$/
+
 /**
- * Whether a line of a Chinese document begins a clause, a point of a list or an answer to choose. One that goes on may begin
- * with a number as well: "依照本合同" above "第三条的规定".
+ * Whether a line of a Chinese document begins a clause, a point of a list, an answer to choose or another entry of a form. One
+ * that goes on may begin with a number as well: "依照本合同" above "第三条的规定".
  */
 export function beginsClause(line: string, before: string): boolean {
-  const isChinese = /\p{sc=Han}/u.test(line + before)
-  return isChinese && (mark.test(line) || (article.test(line) && endsSentence.test(before)))
+  if (!/\p{sc=Han}/u.test(line + before)) return false
+  const lines = [before, line]
+  return (
+    mark.test(line) ||
+    (article.test(line) && endsSentence.test(before)) ||
+    lines.every((each) => entry.test(each)) ||
+    lines.some((each) => date.test(each))
+  )
 }

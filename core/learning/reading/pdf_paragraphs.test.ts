@@ -445,12 +445,14 @@ test('a watermark is no text, and a line that was printed twice is read once', (
 
 test('clauses, answers and entries of Chinese documents stay apart, and what runs on has no blank in it', () => {
   const sheet = (...lines: readonly string[]) => {
-    const texts = lines.flatMap((line, at) =>
-      line.split(/(?<=^第.条)( )/).reduce<PdfText[]>((before, str) => {
-        const left = before.reduce((end, { width }) => end + width, 200)
-        return [...before, { ...written(str, left, 100 + at * 16), width: str === ' ' ? 3 : str.length * 10 }]
-      }, []),
-    )
+    const texts = lines.flatMap((line, at) => {
+      let left = 200
+      return line.split(/(?<=^第.条)( )/).map((str) => {
+        const width = str === ' ' ? 3 : str.length * 10
+        left += width
+        return { ...written(str, left - width, 100 + at * 16), width }
+      })
+    })
     return paragraphsOf(numbered([texts])).map(({ text }) => text)
   }
   const contract = [

@@ -323,14 +323,6 @@ const namesSection = ({ text }: Line) => numberedInChinese.test(text.replace(gap
 const isLongChinese = (text: string) =>
   /[\p{Script=Han}，、]$/u.test(text) && (text.match(/\p{Script=Han}/gu)?.length ?? 0) > 27
 
-const entry = /^\p{Script=Han}[^：，。；\d]{1,14}：./u
-const dateInChinese =
-  /^[\d〇○零一二三四五六七八九]{4} ?年[\d一二三四五六七八九十 ]+月[\d一二三四五六七八九十 ]+日$/
-/** On invoices and below letters, where few lines are full. */
-const areEntries = (last: Line, line: Line) =>
-  [last, line].every(({ text }) => entry.test(text)) ||
-  [last, line].some(({ text }) => dateInChinese.test(text))
-
 /** Other signs may stand for something else, as in a formula. */
 const hasBullet = ({ text }: Line) => text.startsWith('•')
 
@@ -347,7 +339,7 @@ function beginsAnew(
   if (step < 0 || step > usualStep * 1.4 || Math.abs(line.size - last.size) > last.size * 0.12) return true
   if (line.isRow || last.isRow) return line.isRow !== last.isRow
   if (isSlide && standsApart(line, last)) return true
-  if (hasBullet(line) || beginsClause(line.text, last.text) || areEntries(last, line)) return true
+  if (hasBullet(line) || beginsClause(line.text, last.text)) return true
   const edge = edgeOf(last)
   if (beginsPoint(line.text) && (beginsPoint(group[0]?.text ?? '') || isShort(last, line, edge))) return true
   // The first line of a paragraph stands further in, or the last one has ended before the edge.

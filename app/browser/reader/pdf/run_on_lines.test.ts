@@ -37,6 +37,12 @@ const cases: [what: string, lines: readonly string[], joined: readonly number[]]
     [],
   ],
   ['items of a list', ['请求人应当提交下列各项证明文件以及说明书', '（二）任何一方的证明', '2. 证明'], []],
+  [
+    'a paragraph below a single line that stands out further',
+    ['以该条款作为无效理由的，请求人应当承担举证责任。', '以该条款作为无效理由的，请求人应当承担责', '任。'],
+    [1],
+  ],
+  ['entries of a form', ['销售方名称：北京文达办公用品有限责任公司', '开户行：中国建设银行'], []],
   ['addresses', ['北京市海淀区北四环西路九号银谷大厦', '国家知识产权局', '100088 北京'], []],
   ['what a page is about, with its number', ['审查意见的答辩理由以及说明 ......... 5', '附录二'], []],
   ['quotations in English', ['the “Title Page of the whole work here”', '“History” section'], []],

@@ -27,6 +27,8 @@ const widestWord = 12
 const slack = 0.3
 /** In a table of contents. */
 const leadsToPage = /(?:[.…·]\s*){4}[\divxlc]{1,4}$/
+const endsSentence = /[.:;!?]$/
+const point = /^(?:•|\d{1,2}[.)] )/
 const hasChinese = /\p{sc=Han}/u
 /** So many lines end together only where the paper does. */
 const leastFull = 3
@@ -55,7 +57,8 @@ export function lineEnds(
   const printed = lines.map((pieces, at) => lineOf(pieces, texts[at] ?? ''))
   return printed.map((line, at) => {
     const [text = '', below = ''] = texts.slice(at, at + 2)
-    if (leadsToPage.test(text) || beginsClause(below, text)) return 'meant'
+    if (leadsToPage.test(text) || beginsClause(below, text) || (endsSentence.test(text) && point.test(below)))
+      return 'meant'
     const next = printed[at + 1]
     if (!line || !next) return undefined
     const { room, isCertain } = roomBehind(line, next, printed, paper)
@@ -110,17 +113,17 @@ function roomBehind(
     (each) => each && isAsLarge(each, line) && each.left < right && left < each.right,
   ) as PrintedLine[]
   const ends = column.map((each) => each.right).sort((one, other) => other - one)
-  const edge = ends[0] as number
-  const endTogether = (end: number) =>
-    ends.filter((other) => Math.abs(other - end) < size).length >= leastFull
+  const [farthest = right] = ends
   const margin = Math.min(...column.map((each) => each.left)) - paper.left
   // Letters have few full lines, but mostly margins of the same width.
-  const isAtMargin = Math.abs(paper.right - margin - edge) < widestMargin * size
+  const isAtMargin = Math.abs(paper.right - margin - farthest) < widestMargin * size
+  // A single line may stand out further than the text.
+  const full = ends.find((end) => ends.filter((other) => Math.abs(other - end) < size).length >= leastFull)
+  const edge = isAtMargin ? farthest : full
   const reach = right + (widthOfFirstWord(next.text) + slack) * size
   return {
-    // A single line may stand out further than the text.
-    room: (isAtMargin ? edge : (ends.find(endTogether) ?? edge)) - reach,
-    isCertain: right - left > leastWidth * size && reach > edge && (isAtMargin || endTogether(edge)),
+    room: (edge ?? farthest) - reach,
+    isCertain: right - left > leastWidth * size && edge !== undefined && reach > edge,
   }
 }
 

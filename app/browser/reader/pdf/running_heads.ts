@@ -8,6 +8,8 @@ const mostApart = 2
 /** Of the usual step from line to line. */
 const widestStep = 1.4
 const larger = 1.15
+/** Of a table. */
+const fewestCells = 3
 
 /**
  * The texts of the pages as they are read on, without running heads. Empty lines stand around what stands apart, such as a
@@ -42,7 +44,8 @@ export function textToRead(pages: readonly WrittenPage[]): readonly string[] {
         const [line = '', before = ''] = [written[at], written[above]]
         const end = above === at - 1 ? lines[above]?.end : undefined
         if (end === 'wrapped') return line
-        const isNew = end === 'meant' || (isApart(above, at) && !goesOn(before, line))
+        const hasRow = [above, at].some((each) => (lines[each]?.cells.length ?? 0) >= fewestCells)
+        const isNew = end === 'meant' || hasRow || (isApart(above, at) && !goesOn(before, line))
         return `${isNew ? '\n\n' : '\n'}${line}`
       })
       .join('')
