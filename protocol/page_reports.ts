@@ -228,7 +228,7 @@ interface OverscrollReport {
 
 /** A field, told again in a new copy of the same page. What older versions have stored are texts without a kind. */
 export interface FormField {
-  readonly kind?: 'text' | 'tick' | 'choice' | 'editable' | 'files'
+  readonly kind?: 'text' | 'tick' | 'choice' | 'editable' | 'files' | 'hidden'
   /** Its place among the document's fields. */
   readonly index: number
   readonly name: string
@@ -248,12 +248,16 @@ export interface FormField {
   readonly html?: string
   /** What the chosen is called, where a page may know it only from a search or from the person. */
   readonly labels?: readonly string[]
-  /** What the page itself had written into an element whose content is edited in place. */
+  /** What the page itself had written into an element whose content is edited in place, or into one that nobody sees. */
   readonly before?: string
   /** The page shows something of its own in its place, such as an editor, and reads the field only when it sets that up. */
   readonly isCovered?: boolean
+  /** The page has set it when the person picked something for a text, or it is that text. */
+  readonly isPicked?: boolean
   /** Why the engine doesn't fill it in again after a step back; none where it does. */
   readonly leftOut?: 'readOnly' | 'always'
+  /** The server has filled it in with what it was sent. Pages that hear of a choice may send their form. */
+  readonly isAnswer?: boolean
   /** It was sent with the page's last form. */
   readonly isSent?: boolean
 }

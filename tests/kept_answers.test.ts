@@ -155,7 +155,9 @@ test('Back from the answer to a form in a tab of its own leaves the tab there, t
 
 const mail = (subject = '', account = '', code = '') =>
   `<title>Mail</title><form method="post"><input name="subject" value="${subject}"><input name="account" value="${account}">
-    <input name="otp" value="${code}"><button>Send</button></form>`
+    <input name="otp" value="${code}"><input type="checkbox" name="receipt" ${subject && 'checked'}>
+    <select name="priority" onchange="document.title = 'sent again'"><option>normal<option ${subject && 'selected'}>high</select>
+    <button>Send</button></form>`
 
 test('a mail that has moved to a tab of its own, in a page that may not be kept, is back after a power cut', async (t) => {
   const headers = { 'content-type': 'text/html', 'cache-control': 'no-store' }
@@ -195,8 +197,15 @@ test('a mail that has moved to a tab of its own, in a page that may not be kept,
   for (const [index, tab] of tabs.entries()) {
     await again.showTab(tab)
     const page = await again.page(site.url(`/own/${index}`))
-    const texts = () => page.$$eval('input', (fields) => fields.map(({ value }) => value))
-    await eventually(texts, ['Lunch', '', ''])
+    const entered = () =>
+      page.evaluate(() => {
+        const fields = [...document.querySelectorAll('input, select')] as HTMLInputElement[]
+        return [
+          ...fields.map(({ type, checked, value }) => (type === 'checkbox' ? checked : value)),
+          document.title,
+        ]
+      })
+    await eventually(entered, ['Lunch', '', '', true, 'high', 'Mail'])
   }
 })
 

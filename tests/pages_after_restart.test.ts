@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { rmSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { after, test } from 'node:test'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { ElementHandle, KeyInput, Page } from 'puppeteer-core'
 import type { PageLoadFailure } from '../app/browser/tabs/load_failure.ts'
 import { buildTestWindow } from './build_test_window.ts'
@@ -1078,6 +1079,65 @@ test('what was picked for a form in another window or frame is back after a rest
     await again.showTab(tabs[index] ?? '')
     const page = await again.page(site.url(path))
     await eventually(() => fieldsOf(page, formIn), ['Ada', 'Harbour'])
+  }
+})
+
+test('what was picked from a list for a text is back after a restart with all that the page sends for it', async (t) => {
+  const list = `<ul id="list"></ul><script>
+    const [box] = document.querySelectorAll('#box')
+    const pick = (name) => setTimeout(() => {
+      box.value = name
+      document.querySelector('#key').value = 'no. ' + name.length
+      document.querySelector('#token').value = 'used'
+      list.textContent = ''
+    }, 100)
+    box.oninput = () => { document.querySelector('#key').value = ''; list.innerHTML = '<li>Berlin' }
+    box.onblur = () => setTimeout(() => { if (list.textContent) document.querySelector('#key').value = '' })
+    box.onkeydown = (event) => { if (event.key === 'Enter') { event.preventDefault(); pick('Berlin') } }
+    list.onmousedown = (event) => { event.preventDefault(); pick('Berlin') }
+    </script>`
+  const keys = ['type="hidden"', 'style="display: none"', 'readonly']
+  let loads = 0
+  const pageWith =
+    (key: string) =>
+    (_: IncomingMessage, response: ServerResponse): void => {
+      const token = `<input type="hidden" id="token" value="load ${loads++}">`
+      response
+        .writeHead(200, { 'content-type': 'text/html' })
+        .end(`<form><input id="key" name="key" ${key}><input id="box" name="city">${token}</form>${list}`)
+    }
+  const site = await startTestSite(t, Object.fromEntries(keys.map((key, at) => [`/${at}`, pageWith(key)])))
+  const valuesOf = (page: Page) =>
+    page.$$eval('#box, #key', (fields) => fields.map((field) => (field as HTMLInputElement).value))
+  const profile = newProfile()
+  const window = await TimedWindow.open(t, folder, { profile })
+  const tabs: string[] = []
+  for (const at of keys.keys()) {
+    const url = site.url(`/${at}`)
+    const tab = await window.openTab(url)
+    tabs.push(tab)
+    const page = await window.page(url)
+    await window.focusPage()
+    await drawn(page)
+    await page.type('#box', 'ber')
+    if (at === 0) await page.click('li')
+    else {
+      await page.keyboard.press('ArrowDown')
+      // The page sets the fields when the wait for the key before would be over.
+      await pause(450)
+      await page.keyboard.press('Enter', { delay: 90 })
+    }
+    await eventually(() => valuesOf(page), ['no. 6', 'Berlin'])
+    await window.untilStored(tab, 'no. 6')
+  }
+  await window.killAll()
+
+  const again = await TimedWindow.open(t, folder, { profile })
+  for (const [at, tab] of tabs.entries()) {
+    await again.showTab(tab)
+    const page = await again.page(site.url(`/${at}`))
+    await eventually(() => valuesOf(page), ['no. 6', 'Berlin'])
+    assert.match(await page.$eval('#token', (field) => (field as HTMLInputElement).value), /load/)
   }
 })
 

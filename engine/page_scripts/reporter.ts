@@ -146,7 +146,11 @@ listenToPerson({
 listenToPerson({ pointerdown: tellAgain, keydown: tellAgain })
 listenToPerson({
   pointerdown: noteFieldsBefore,
-  keydown: noteFieldsBefore,
+  // Of several keys, the last one may pick what the others have looked for.
+  keydown(event) {
+    noteFieldsBefore(event)
+    noteActed()
+  },
   pointerup: noteActed,
   pointercancel: noteActed,
   keyup: noteActed,

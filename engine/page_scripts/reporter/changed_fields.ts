@@ -5,6 +5,8 @@ import { isTextField, kindOf, readField, textIn } from './form_fields.ts'
 export const originals = new Map<HTMLElement, string | undefined>()
 /** Those that the page has set for the person. */
 export const setByPage = new WeakSet<Element>()
+/** A text for which the person has picked something from a list of the page, and what the page has set with it. */
+export const picked = new WeakSet<Element>()
 /** Forms that the page has emptied. */
 export const emptied = new WeakSet<EventTarget>()
 

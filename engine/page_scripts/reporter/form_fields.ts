@@ -60,6 +60,7 @@ export function kindOf(field: HTMLElement): FieldKind | undefined {
   if (isFileField(field)) return 'files'
   const { type } = field
   if (type === 'checkbox' || type === 'radio') return 'tick'
+  if (type === 'hidden') return 'hidden'
   return textTypes.has(type) || pickedTypes.has(type) ? 'text' : undefined
 }
 
@@ -74,6 +75,7 @@ export function isFormField(element: Element): element is Field {
 export function readField(field: HTMLElement): string | undefined {
   switch (kindOf(field)) {
     case 'text':
+    case 'hidden':
       return (field as Field).value
     case 'tick':
       return String((field as HTMLInputElement).checked)
@@ -116,6 +118,14 @@ export function readOriginal(field: HTMLElement): string | undefined {
   }
 }
 
+/** Tells nobody. */
+export function chooseQuietly(field: HTMLElement, value: string): void {
+  if (field instanceof HTMLSelectElement) {
+    const values = JSON.parse(value) as string[]
+    for (const option of field.options) option.selected = values.includes(option.value)
+  } else if (kindOf(field) === 'tick') (field as HTMLInputElement).checked = value === 'true'
+}
+
 /** To what the document itself says, and tells nobody. */
 export function resetField(field: HTMLElement): void {
   if (field instanceof HTMLSelectElement) {
@@ -142,6 +152,9 @@ export function fillField(
       if (isOpened) leaveSoon(field)
       return true
     }
+    case 'hidden':
+      ;(field as Field).value = value
+      return true
     case 'tick': {
       const box = field as HTMLInputElement
       const isTicked = value === 'true'

@@ -1,7 +1,7 @@
 import { longest } from '../../../protocol/page_lengths.ts'
 import type { FormField } from '../../../protocol/page_reports.ts'
 import { report } from '../world.ts'
-import { contentOf, emptied, formOf, originals, setByPage } from './changed_fields.ts'
+import { contentOf, emptied, formOf, originals, picked, setByPage } from './changed_fields.ts'
 import { editorsInParts } from './editor_parts.ts'
 import { allFields, isTextField, kindOf, readField, readLabels, richTextIn } from './form_fields.ts'
 import { stillComing } from './given_to_editors.ts'
@@ -10,6 +10,7 @@ import { KnownFields } from './same_field.ts'
 import { holdsPassword, isSecret, notePassword } from './secret_text.ts'
 import {
   isEmptiedSince,
+  isFieldAnswered,
   isFieldSent,
   noteFieldSent,
   noteFieldWritten,
@@ -107,7 +108,7 @@ function followRedrawn(): void {
     if (!next || originals.has(next) || contentOf(next) !== contentOf(field)) continue
     originals.set(next, original)
     moveRowName(field, next)
-    if (setByPage.has(field)) setByPage.add(next)
+    for (const known of [setByPage, picked]) if (known.has(field)) known.add(next)
     if (isFieldSent(field)) noteFieldSent(next)
   }
 }
@@ -158,20 +159,21 @@ function readChanged(changed: ReadonlyMap<HTMLElement, string | undefined>): For
   const fields = allFields()
   const isBesidePassword = holdsPassword(fields)
   const known = new KnownFields(fields)
-  return fields.flatMap((field, index) => {
+  const read = fields.flatMap((field, index) => {
     const kind = kindOf(field)
     if (!changed.has(field) || !kind || isSecret(field) || onlyCatchesKeys(field)) return []
     // Pages copy a password, or what they make of it, into fields of any name.
-    if (isBesidePassword && kind === 'text' && setByPage.has(field)) return []
+    if (isBesidePassword && (kind === 'text' || kind === 'hidden') && setByPage.has(field)) return []
     const coming = stillComing(field)
     if (coming) return [{ ...coming, index }]
     const value = readField(field)
     const html = kind === 'editable' ? richTextIn(field)?.html : undefined
     const labels = readLabels(field)
-    const before = kind === 'editable' ? changed.get(field) : ''
+    const before = kind === 'editable' || kind === 'hidden' ? changed.get(field) : ''
     if (value === undefined || before === undefined) return []
     const traits = known.traitsOf(field)
-    const isCovered = kind !== 'files' && setByPage.has(field) && isTakenOver(field)
+    const isPicked = picked.has(field) || undefined
+    const isCovered = kind !== 'files' && !isPicked && setByPage.has(field) && isTakenOver(field)
     // Its place counts only once the page is built.
     if (isCovered && !traits.name && !traits.id) return []
     // Half a text would be sent as if it were the whole one.
@@ -179,8 +181,14 @@ function readChanged(changed: ReadonlyMap<HTMLElement, string | undefined>): For
     if (length > room) return []
     room -= length
     const isSent = isFieldSent(field) || undefined
-    return [{ index, ...traits, value, html, labels, before, isCovered, isSent, ...whyLeftOut(field) }]
+    const isAnswer = isFieldAnswered(field) || undefined
+    const why = { isCovered, isPicked, isSent, isAnswer, ...whyLeftOut(field) }
+    return [{ index, ...traits, value, html, labels, before, ...why }]
   })
+  // With a text that is given back, the page forgets what was picked for it.
+  const isSetAlong = ({ index, isPicked }: FormField) =>
+    isPicked && setByPage.has(fields[index] as HTMLElement)
+  return [...read.filter((each) => !isSetAlong(each)), ...read.filter(isSetAlong)]
 }
 
 /** Behind editors that draw their text themselves. Given back, the latest piece of it would stand there twice. */

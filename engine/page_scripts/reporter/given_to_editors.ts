@@ -24,10 +24,14 @@ export function stillComing(editor: HTMLElement): FormField | undefined {
   return given && mayEmptyEditors() && isTakenBack(editor, given.kept) ? given.kept : undefined
 }
 
-/** Other fields are emptied by pages on purpose. */
+/** Other fields are emptied by pages on purpose; of what was picked, they take back what they believe to be written. */
 function isTakenBack(field: HTMLElement, kept: FormField): boolean {
-  const isEmptied = kept.kind === 'editable' && contentOf(field) === originals.get(field)
+  const isEmptied = (kept.kind === 'editable' || kept.isPicked) && contentOf(field) === originals.get(field)
   return isEmptied || isOlderCopy(field, kept)
+}
+
+export function isGivenAgain(kept: FormField): boolean {
+  return givenTwice.has(kept)
 }
 
 /**

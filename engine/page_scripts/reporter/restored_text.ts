@@ -1,10 +1,11 @@
 import type { FormField } from '../../../protocol/page_reports.ts'
 import { isSecretField } from '../agent/secret_fields.ts'
-import { contentOf, emptied, formOf, originals, setByPage } from './changed_fields.ts'
+import { contentOf, emptied, formOf, originals, picked, setByPage } from './changed_fields.ts'
 import { fieldsWithFiles } from './chosen_files.ts'
 import { isDrawnByScripts, isLoadedAgain } from './drawn_by_scripts.ts'
 import {
   allFields,
+  chooseQuietly,
   fillField,
   isTextField,
   kindOf,
@@ -13,11 +14,12 @@ import {
   resetField,
 } from './form_fields.ts'
 import { tell } from './form_text.ts'
-import { noteGiven } from './given_to_editors.ts'
+import { isGivenAgain, noteGiven } from './given_to_editors.ts'
 import { findMisplaced, type Refilled } from './misplaced_text.ts'
 import { keepNamesAround } from './names_around.ts'
 import { isOlderCopy } from './older_copy.ts'
 import { KnownFields } from './same_field.ts'
+import { noteFieldAnswered } from './sent_fields.ts'
 import { noteTold } from './told_again.ts'
 
 /** When the engine had filled in again what it knew. */
@@ -82,7 +84,7 @@ export function restoreFormText(
   const present = new KnownFields(allFields())
   const found = new Map(fields.map((kept) => [kept, present.find(kept)]))
   const missing = fields.filter((kept) => {
-    const { kind = 'text', isCovered = false } = kept
+    const { kind = 'text', isCovered = false, isPicked = false } = kept
     if (!isBuilt && !isCovered) return true
     const field = found.get(kept)
     // With the one before, the page may have drawn the form anew.
@@ -95,6 +97,8 @@ export function restoreFormText(
     const isEntered = navigator.userActivation.hasBeenActive || contentOf(field) !== originals.get(field)
     if (readField(field) === kept.value || (originals.has(field) && isEntered)) return false
     const before = contentOf(field)
+    // What proves that a form is its own page's is another with each load.
+    if (kind === 'hidden' && before !== kept.before) return false
     if (kind === 'editable' && !isOlderCopy(field, kept)) {
       // The page may bring back by itself what was written there, and more than that.
       if (before !== '' && before !== kept.before) broughtByPage.add(kept)
@@ -103,11 +107,22 @@ export function restoreFormText(
       if (broughtByPage.has(kept) && navigator.userActivation.hasBeenActive) return false
     }
     originals.set(field, kind === 'editable' ? (kept.before ?? before) : before)
-    if (isCovered) setByPage.add(field)
+    if (isCovered || kind === 'hidden') setByPage.add(field)
+    if (isPicked) picked.add(field)
     keepNamesAround(field)
+    if (kept.isAnswer) {
+      noteFieldAnswered(field)
+      chooseQuietly(field, kept.value)
+      return false
+    }
+    if (isPicked && isTextField(field) && isGivenAgain(kept)) {
+      // To the page, what it hears of was written and not picked.
+      field.value = kept.value
+      return false
+    }
     if (fillField(field, kept)) {
-      if (kind === 'editable' || kind === 'text') noteGiven(field, kept)
-      noteTold(field)
+      if (kind === 'editable' || kind === 'text' || isPicked) noteGiven(field, kept)
+      if (!isPicked) noteTold(field)
       return false
     }
     originals.delete(field)

@@ -5,12 +5,24 @@ import { allFields, kindOf } from './form_fields.ts'
 /** Those that the person has not written in since. */
 const sentFields = new WeakSet<HTMLElement>()
 
+/** Ticks and choices that a server has made again as they were sent. */
+const answeredFields = new WeakSet<HTMLElement>()
+
+export function noteFieldAnswered(field: HTMLElement): void {
+  answeredFields.add(field)
+}
+
+export function isFieldAnswered(field: HTMLElement): boolean {
+  return answeredFields.has(field)
+}
+
 export function noteFieldSent(field: HTMLElement): void {
   sentFields.add(field)
 }
 
 export function noteFieldWritten(field: HTMLElement): void {
   sentFields.delete(field)
+  answeredFields.delete(field)
 }
 
 export function isFieldSent(field: HTMLElement): boolean {

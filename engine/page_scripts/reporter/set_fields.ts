@@ -1,4 +1,4 @@
-import { contentOf } from './changed_fields.ts'
+import { contentOf, originals, picked, setByPage } from './changed_fields.ts'
 import { allFields, isTextField, kindOf } from './form_fields.ts'
 import { noteSetForPerson } from './form_text.ts'
 
@@ -50,6 +50,14 @@ export function forgetFieldsBefore(): void {
 /** Answers whether any has changed. The window may ask before all have. */
 export function noteSetFields(): boolean {
   const changed = [...(before ?? [])].filter(([field, content]) => contentOf(field) !== content)
-  noteSetForPerson(changed)
-  return changed.length > 0
+  if (changed.some(([field]) => isWrittenIn(field))) for (const [field] of changed) picked.add(field)
+  // All others that nobody sees are the page's own affair, such as what proves that a form is its own.
+  const forPerson = changed.filter(([field]) => kindOf(field) !== 'hidden' || picked.has(field))
+  noteSetForPerson(forPerson)
+  return forPerson.length > 0
+}
+
+function isWrittenIn(field: HTMLElement): boolean {
+  const isText = kindOf(field) === 'text' && contentOf(field) !== ''
+  return isText && originals.has(field) && !setByPage.has(field)
 }
