@@ -1082,7 +1082,7 @@ test('what was picked for a form in another window or frame is back after a rest
   }
 })
 
-test('what was picked from a list for a text is back after a restart with all that the page sends for it', async (t) => {
+test('what was picked from a list for a text is back after a restart with all that the page sends for it, but no code of a card', async (t) => {
   const list = `<ul id="list"></ul><script>
     const [box] = document.querySelectorAll('#box')
     const pick = (name) => setTimeout(() => {
@@ -1104,7 +1104,9 @@ test('what was picked from a list for a text is back after a restart with all th
       const token = `<input type="hidden" id="token" value="load ${loads++}">`
       response
         .writeHead(200, { 'content-type': 'text/html' })
-        .end(`<form><input id="key" name="key" ${key}><input id="box" name="city">${token}</form>${list}`)
+        .end(
+          `<form><input id="key" name="key" ${key}><input id="box" name="city">${token}<input name="cvc"></form>${list}`,
+        )
     }
   const site = await startTestSite(t, Object.fromEntries(keys.map((key, at) => [`/${at}`, pageWith(key)])))
   const valuesOf = (page: Page) =>
@@ -1119,6 +1121,7 @@ test('what was picked from a list for a text is back after a restart with all th
     const page = await window.page(url)
     await window.focusPage()
     await drawn(page)
+    await page.type('[name=cvc]', '987')
     await page.type('#box', 'ber')
     if (at === 0) await page.click('li')
     else {
@@ -1129,6 +1132,7 @@ test('what was picked from a list for a text is back after a restart with all th
     }
     await eventually(() => valuesOf(page), ['no. 6', 'Berlin'])
     await window.untilStored(tab, 'no. 6')
+    assert.doesNotMatch(await window.run((id) => testLifecycle.storedState(id), tab), /987/)
   }
   await window.killAll()
 

@@ -21,6 +21,6 @@ function isPassword(field: HTMLElement): boolean {
 
 export function isSecret(field: HTMLElement): boolean {
   const told = `${field.getAttribute('autocomplete')} ${field.getAttribute('name')} ${field.id}`
-  const isTold = /\bcc-|one-time-code|passw|pwd/i.test(told)
+  const isTold = /\bcc-|one-time-code|passw|pwd|cvc|cvv|security.?code/i.test(told)
   return isTold || isPassword(field) || (isTextField(field) && isCardNumber(field.value))
 }
