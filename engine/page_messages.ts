@@ -17,6 +17,9 @@ type Take<Value> = (view: LiveView, value: Value, frame: PageFrame) => unknown
 type TakenMessages = { readonly [N in keyof PageReports]?: Take<PageReports[N]> } & {
   /** Questions, which have an answer. */
   readonly knowsSession: Take<unknown>
+  readonly sightFromFrame: Take<object>
+  readonly openListOfFrame: Take<unknown>
+  readonly fillListOfFrame: Take<unknown>
   readonly fetchAsset: Take<{ readonly url?: unknown }>
   readonly noteFiles: Take<readonly ChosenFile[]>
   readonly wantFiles: Take<readonly string[]>
@@ -64,6 +67,10 @@ export function messageTakers({
       if (isMainFrame) showSight(view, sight).catch(ignoreIfGone)
     },
     matches: (view, places, { frameId }) => view.find.place(frameId, places),
+    sightFromFrame: ({ worlds }, corner, { frameId }) => worlds.tellAround(frameId, 'sightFromFrame', corner),
+    openListOfFrame: ({ worlds, targetId }, list) =>
+      worlds.ask('openListOfFrame', list, targetId, { userGesture: true }),
+    fillListOfFrame: ({ worlds }, list) => worlds.ask('fillListOfFrame', list),
     fetchAsset: (view, { url }, { frameId }) => loadPageAsset(view, frameId, String(url)),
     noteFiles: (view, chosen, frame) => chosenFiles.note(view, chosen, frame),
     wantFiles: (view, places, frame) => chosenFiles.give(view, places, frame),

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import type { ServerResponse } from 'node:http'
 import { test } from 'node:test'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import type { PageElement } from '../app/webview/page_layer.ts'
 import { openBrowser } from '../host/browser.ts'
@@ -263,6 +264,71 @@ test('on a phone, lists and calendars open below their field, however large the 
   })
   await eventually(async () => (await seenWidth()) < 700, true)
   await checkPlaces()
+})
+
+test('on a phone, lists and calendars of fields in frames open below them, also where a page is seen smaller', async (t) => {
+  const fields = `<!doctype html><body style="margin: 0">
+    <style>select, input { position: absolute; left: 40px; top: 90px }</style>
+    <select><option>One<option>Two<option>Three</select><input type="date" style="top: 190px"><script>
+      const said = []
+      for (const type of ['input', 'change', 'blur', 'focusout'])
+        addEventListener(type, ({ target }) => said.push(type + ' ' + target.value), true)
+      addEventListener('keydown', ({ key, target }) => {
+        if (key !== 'F4') return
+        window.lookedAt = undefined
+        for (const soon of [setTimeout, requestAnimationFrame])
+          soon(() => (window.lookedAt ??= target.getBoundingClientRect().toJSON()))
+      })
+    </script>`
+  const site = await startTestSite(t, {
+    '/frame': fields,
+    '/': `<!doctype html><body style="margin: 0; width: 980px; height: 2000px">
+      <style>iframe { position: absolute; left: 430px; width: 500px; height: 300px; border: 10px solid }</style>
+      <iframe src="/frame" style="top: 300px"></iframe><iframe style="top: 700px"></iframe><script>
+        document.querySelectorAll('iframe')[1].src = location.href.replace('127.0.0.1', 'localhost') + 'frame'
+      </script>`,
+  })
+  const { chromium } = await openTestBrowser(t, { size: phone.size, urls: [site.url('/')] })
+  const page = await (await chromium.waitForTarget((found) => found.url() === site.url('/'))).asPage()
+  await drawn(page)
+  const session = await page.createCDPSession()
+  await session.send('DOM.enable')
+  const placeOfList = async () => {
+    const { nodes } = await session.send('DOM.getFlattenedDocument', { depth: -1, pierce: true })
+    // Those of the page have no style of their own.
+    const nodeId = nodes.find(
+      (node) => node.localName === 'select' && node.attributes?.includes('style'),
+    )?.nodeId
+    return nodeId ? (await session.send('DOM.getBoxModel', { nodeId })).model.border.slice(0, 2) : []
+  }
+  const isNear = (found: readonly number[], wanted: readonly number[]) =>
+    wanted.every((at, side) => Math.abs(at - (found[side] ?? -9)) < 3)
+  const scale = phone.size.width / 980
+  for (const [host, top] of [
+    ['127.0.0.1', 310],
+    ['localhost', 710],
+  ] as const) {
+    const frame = await page.waitForFrame((found) => found.url().includes(`${host}:${site.port}/frame`))
+    const corner = [440, top] as const
+    const seen = (left: number, down: number) => [(corner[0] + left) * scale, (corner[1] + down) * scale]
+    await frame.focus('select')
+    await eventually(async () => {
+      const found = await placeOfList()
+      // A key that comes before the keyboard is there is lost.
+      if (found.length === 0) await page.keyboard.press('F4').then(() => pause(500))
+      return isNear(found, seen(40, 90))
+    }, true)
+    await page.keyboard.press('ArrowDown')
+    await page.keyboard.press('Enter')
+    await eventually(() => frame.evaluate('said.join()'), 'input Two,change Two')
+    await frame.focus('input')
+    await eventually(async () => {
+      await page.keyboard.press('F4')
+      await page.keyboard.press('Escape')
+      const { left, top } = (await frame.evaluate('lookedAt ?? {}')) as DOMRect
+      return isNear([left + corner[0], top + corner[1]], seen(40, 190))
+    }, true)
+  }
 })
 
 test('on a phone every page is enlarged, also when it is loaded again or turned, and then as before', async (t) => {

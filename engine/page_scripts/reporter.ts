@@ -35,7 +35,7 @@ import {
 } from './reporter/kept_state.ts'
 import { noteActInFrame, noteKeyboardCome, reportKeyboardLost } from './reporter/keyboard_return.ts'
 import { reportKey } from './reporter/keys.ts'
-import { keepStandInApart, noteListAtPress, openListInPlace, placeCalendar } from './reporter/list_places.ts'
+import { hideLentKeyboard, noteListAtPress, openListInPlace, placeCalendar } from './reporter/list_places.ts'
 import { dropLongSteps } from './reporter/long_steps.ts'
 import { handOverDocument } from './reporter/made_documents.ts'
 import { noteMediaWithKeyboard } from './reporter/media_controls.ts'
@@ -51,8 +51,10 @@ import { noteScroll, reportWheel } from './reporter/scrolling.ts'
 import { lookWhenLeft, noteSessionUse } from './reporter/session.ts'
 import './reporter/selected_words.ts'
 import { forgetFieldsBefore, keepFieldsBefore, noteFieldsBefore } from './reporter/set_fields.ts'
+import { askForSight } from './reporter/sight.ts'
 import { noteSecret, reportSignIn } from './reporter/sign_in.ts'
 import './reporter/shown_file.ts'
+import { keepStandInApart } from './reporter/stand_in_list.ts'
 import {
   leaveSuggestions,
   moveInSuggestions,
@@ -87,6 +89,12 @@ listenToPerson(
   { capture: true },
 )
 listenToPerson({ input: keepStandInApart })
+listenToPerson({
+  focus: hideLentKeyboard,
+  focusin: hideLentKeyboard,
+  blur: hideLentKeyboard,
+  focusout: hideLentKeyboard,
+})
 listenToPerson({
   input: suggestForText,
   blur: leaveSuggestions,
@@ -208,6 +216,7 @@ listenToPerson({
   blur: tellTypedTime,
 })
 listenToPerson({ mousedown: noteOpenList, keydown: noteOpenList, click: noteOpenList })
+listenToPerson({ pointerover: askForSight, pointerdown: askForSight, focusin: askForSight })
 listenToPerson({ pointerdown: noteListAtPress, mousedown: openListInPlace, keydown: openListInPlace })
 listenToPerson({ click: placeCalendar, keydown: placeCalendar, keypress: placeCalendar })
 listenToPerson({
