@@ -239,3 +239,17 @@ test('what a server has refused and then taken does not stand in its next empty 
   await window.untilStored(tab, 'Tea')
   assert.equal(await subject(), 'Tea')
 })
+
+test('a page that shows a refused card again is not kept', async (t) => {
+  const site = await startTestSite(t, {
+    '/pay': mail().replace('<form', '<form action="/refused"'),
+    '/refused': `<p>Refused</p><form><input value="Ada"><input name="number" value="4111 1111 1111 1111"></form>`,
+    '/gift': mail().replace('<form', '<form action="/thanks"'),
+    '/thanks': '<p>Thanks</p><form><input value="Ada"></form>',
+  })
+  const window = await AnsweredWindow.open(t, folder)
+  const refused = await window.send(site.url('/pay'), site.url('/refused'))
+  const taken = await window.send(site.url('/gift'), site.url('/thanks'))
+  await window.untilKept(taken, 'Thanks')
+  assert.equal(await window.browser.core.askAnswers('read', { tabId: refused, place: 1 }), undefined)
+})

@@ -153,8 +153,9 @@ export class ViewKeptAnswers {
     // Of the first document of a new window, the engine may tell too little.
     if ((await worlds.callAsyncJavaScript(untilParsed, {})).error !== undefined) return undefined
     // Whether the page itself can be kept or not, what the person has entered must last.
-    worlds.ask('noteSentHere', names).catch(() => {})
-    return isSecret ? undefined : this.#readText(answer, requestId).catch(() => undefined)
+    const holdsSecrets = await worlds.ask('noteSentHere', names).catch(() => false)
+    if (holdsSecrets) this.#rest()
+    return isSecret || holdsSecrets ? undefined : this.#readText(answer, requestId).catch(() => undefined)
   }
 
   async #readText(answer: Omit<KeptAnswer, 'text'>, requestId: string): Promise<KeptAnswer | undefined> {

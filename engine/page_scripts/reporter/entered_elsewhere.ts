@@ -1,3 +1,4 @@
+import { holdsSecrets } from '../agent/secret_fields.ts'
 import { world } from '../world.ts'
 import { formOf, originals } from './changed_fields.ts'
 import { allFields, isTextField, kindOf } from './form_fields.ts'
@@ -8,6 +9,7 @@ import { noteFieldAnswered, noteFieldSent } from './sent_fields.ts'
 /**
  * What the person has sent may stand here to be gone on with, as a mail that has moved to a window of its own, or a form in
  * which something is missing. Where a text does, so do the ticks and choices beside it.
+ * Answers whether the page shows a card or a password again, as after a refused payment: nobody may keep that.
  */
 world.answer('noteSentHere', (sent) => {
   const names = new Set(sent as readonly string[])
@@ -24,4 +26,5 @@ world.answer('noteSentHere', (sent) => {
   for (const field of standing) noteFieldSent(field)
   noteSetForPerson(standing.map((field) => [field, '']))
   if (standing.length > 0) noteTyped()
+  return holdsSecrets({ isShown: false })
 })
