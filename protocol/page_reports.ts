@@ -47,6 +47,8 @@ export interface PageReports {
   readonly mediaHasKeyboard: null
   /** Whether the list of a field is open, or its calendar. */
   readonly listOpen: boolean
+  /** Whether the person is being asked how to print the frame. */
+  readonly printing: boolean
   /** The key is down that makes the wheel mean the size of the page. */
   readonly zoomKey: null
   /** The wheel has turned with it, and the page has no use of its own for that. */

@@ -213,8 +213,8 @@ export const pageViewCommands = {
   printWithSelection: method('printWithSelection', { takes: ofView, gives: bool }),
   /** What the engine shows of the paper is from before. */
   renewPrintPreview: method('renewPrintPreview', { takes: ofView }),
-  /** As if the person had cancelled what the engine asks about paper. */
-  closePrintQuestion: method('closePrintQuestion', { takes: ofView }),
+  /** As if the person had cancelled what the engine asks about paper. Answers false while it asks nothing. */
+  closePrintQuestion: method('closePrintQuestion', { gives: bool }),
   /** Whether the page has a camera or a microphone running. */
   isCapturing: method('isCapturing', { takes: ofView, gives: bool }),
   openDeveloperTools: method('openDeveloperTools', { takes: ofView }),

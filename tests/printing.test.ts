@@ -206,3 +206,70 @@ test('a page that prints itself gets pictures of its frames onto the paper, befo
     await eventually(() => chromium.targets().includes(question), false)
   }
 })
+
+test('the question how to print comes only over the tab that prints, and not once Escape has called it off', async (t) => {
+  const file = pdfFile([{ lines: ['Agreement'] }])
+  const site = await startTestSite(t, {
+    '/paper': (_, response) => response.writeHead(200, { 'content-type': 'application/pdf' }).end(file),
+    '/letter': '<textarea autofocus></textarea>',
+    '/bill': 'Bill',
+  })
+  showToNobody()
+  const paths = ['/paper', '/bill', '/letter']
+  const { chromium, window } = await openTestBrowser(t, { headless: false, urls: paths.map(site.url) })
+  const pageAt = async (path: string) =>
+    (await chromium.waitForTarget((each) => each.url() === site.url(path))).asPage()
+  const [letter, bill] = [await pageAt('/letter'), await pageAt('/bill')]
+  const questions = () => chromium.targets().filter((each) => each.url() === 'chrome://print/').length
+  const cancel = async () => {
+    const question = await chromium.waitForTarget((each) => each.url() === 'chrome://print/')
+    const page = await question.asPage()
+    await eventually(() => page.$('::-p-text(Cancel)').then((found) => found?.isVisible()), true)
+    await page.$eval(
+      '::-p-text(Cancel)',
+      (element) => void setTimeout(() => (element as HTMLElement).click()),
+    )
+    await eventually(questions, 0)
+  }
+  const write = async (text: string) => {
+    await eventually(() => letter.evaluate(() => document.hasFocus()), true)
+    await window.keyboard.type(text)
+    await eventually(() => letter.$eval('textarea', ({ value }) => value.at(-1)), text)
+  }
+  await drawn(letter)
+  await letter.click('textarea')
+
+  // A page prints itself behind another one.
+  await bill.evaluate(
+    () =>
+      new Promise((resolve) => {
+        addEventListener('afterprint', resolve, { once: true })
+        setTimeout(print)
+      }),
+  )
+  await eventually(questions, 0)
+  await write('a')
+  await pressKey(window, 'Control+Shift+Tab')
+  await cancel()
+
+  await pressKey(window, 'Control+Shift+Tab')
+  await window.waitForSelector('.pdf-pages .page')
+  await drawn(window)
+  await pressKey(window, 'Control+p')
+  await window.waitForSelector('::-p-text(Getting ready to print…)')
+  await pressKey(window, 'Control+9')
+  const isPaper = (url: string) => url.startsWith('data:text/html')
+  const paper = await (await chromium.waitForTarget((each) => isPaper(each.url()))).asPage()
+  await eventually(() => paper.$eval('embed', ({ dataset }) => dataset.state), 'success')
+  await write('b')
+  assert.equal(questions(), 0)
+  await pressKey(window, 'Control+Shift+Tab')
+  await pressKey(window, 'Control+Shift+Tab')
+  await cancel()
+
+  await pressKey(window, 'Control+p')
+  await window.waitForSelector('::-p-text(Getting ready to print…)')
+  await pressKey(window, 'Escape')
+  await eventually(() => chromium.targets().some((each) => isPaper(each.url())), false)
+  assert.equal(await window.$('::-p-text(Getting ready to print…)'), null)
+})

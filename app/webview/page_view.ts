@@ -357,7 +357,7 @@ export class VexlanWebViewController {
     const hasAsked = await this.#printByEngine()
     removeEventListener('beforeprint', note)
     // It asks about our window when it doesn't know yet that text is selected in the page.
-    if (isOfWindow) await this.callEngine(pageViewCommands.closePrintQuestion, {}, undefined)
+    if (isOfWindow) await callHost(pageViewCommands.closePrintQuestion)
     if (isOfWindow || !hasAsked) this.#element.print()
   }
 

@@ -1,4 +1,4 @@
-import type { CDPSession } from 'puppeteer-core'
+import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { LiveFrame } from './frames.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
@@ -67,27 +67,45 @@ export async function printWithSelection(view: LiveView, frameId: string): Promi
   }
 }
 
-/** The page that asks how to print. */
-async function openPrintQuestion({ session }: LiveView): Promise<CDPSession | undefined> {
+/** A page that prints itself can get pictures of its frames only when the engine has begun to ask. */
+export async function renewPrintPreview({ session }: LiveView): Promise<void> {
   const engine = session.connection()
   const { targetInfos = [] } = (await engine?.send('Target.getTargets')) ?? {}
   const question = targetInfos.find(({ url }) => url === 'chrome://print/')
-  return question && engine?.createSession(question)
-}
-
-/** A page that prints itself can get pictures of its frames only when the engine has begun to ask. */
-export async function renewPrintPreview(view: LiveView): Promise<void> {
-  const dialog = await openPrintQuestion(view)
+  const dialog = question && (await engine?.createSession(question))
   const expression = `document.querySelector('print-preview-app').shadowRoot
     .querySelector('print-preview-preview-area').startPreview(true)`
   await dialog?.send('Runtime.evaluate', { expression }).catch(ignoreIfGone)
 }
 
-export async function closePrintQuestion(view: LiveView): Promise<void> {
-  const dialog = await openPrintQuestion(view)
-  await dialog?.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...escapeKey }).catch(ignoreIfGone)
+/**
+ * It hears Escape before it has an address, and so before anybody can answer it. What else has none yet does nothing at it.
+ */
+export async function closePrintQuestion(engine: CDPSession): Promise<boolean> {
+  const pressed = new Set<string>()
+  for (const end = Date.now() + closesWithinMs; Date.now() < end; ) {
+    const { targetInfos } = await engine.send('Target.getTargets')
+    const ids = new Set(targetInfos.map(({ targetId }) => targetId))
+    if (!pressed.isSubsetOf(ids)) return true
+    for (const target of targetInfos) {
+      const { targetId, type, url } = target
+      if (pressed.has(targetId) || (url !== 'chrome://print/' && (type !== 'other' || url !== ''))) continue
+      pressed.add(targetId)
+      pressEscape(engine, target).catch(ignoreIfGone)
+    }
+    if (pressed.size === 0) return false
+    await new Promise((resolve) => setTimeout(resolve, lookAgainMs))
+  }
+  return false
 }
 
+async function pressEscape(engine: CDPSession, question: Protocol.Target.TargetInfo): Promise<void> {
+  const dialog = await engine.connection()?.createSession(question)
+  await dialog?.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...escapeKey })
+}
+
+const closesWithinMs = 5000
+const lookAgainMs = 20
 const escapeKey = { key: 'Escape', code: 'Escape', windowsVirtualKeyCode: 27, nativeVirtualKeyCode: 27 }
 
 async function frameWithKeyboard(view: LiveView): Promise<string> {

@@ -7,7 +7,7 @@ import { readFramedTexts } from './framed_texts.ts'
 import { hasFramesFromElsewhere, pictureFrames } from './frames_on_paper.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
-import { closePrintQuestion, printFrame, printWithSelection, renewPrintPreview } from './printing.ts'
+import { printFrame, printWithSelection, renewPrintPreview } from './printing.ts'
 import { endDialogs } from './silent_page.ts'
 import { haltSound, setExecutionActive } from './stand_still.ts'
 import { runUnseen } from './unseen_page.ts'
@@ -68,7 +68,6 @@ export function serveViewCommands(
   serve(commands.hasFramesFromElsewhere, hasFramesFromElsewhere)
   serve(commands.pictureFrames, pictureFrames)
   serve(commands.printWithSelection, (view) => printWithSelection(view, view.targetId))
-  serve(commands.closePrintQuestion, closePrintQuestion)
   serve(commands.renewPrintPreview, renewPrintPreview)
   serve(commands.isCapturing, isCapturing)
   serve(commands.getCertificate, ({ certificates }) => certificates.current())

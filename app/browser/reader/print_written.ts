@@ -1,13 +1,19 @@
 import { Printer } from 'lucide-react'
 import { presentActionError } from '../../design/overlays/action_errors.ts'
+import { onBackBelowOverlays } from '../../design/overlays/back_dispatcher.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
 import { currentTranslations, pair } from '../../l10n/l10n.ts'
-import { type PageElement, pageLayer } from '../../webview/page_layer.ts'
+import { store } from '../../platform/store.ts'
+import { pageLayer } from '../../webview/page_layer.ts'
 import { enterUnseenSession } from '../../webview/partitions.ts'
+import { askInFront, forgetPrintQuestion, type PrintQuestion } from '../pages/print_questions.ts'
+import { tabIdInFrontProvider } from '../pages/window_keys/tab_in_front.ts'
+import { findTab } from '../tabs/open_tabs.ts'
+import { activeTabIdProvider } from '../workspace/workspace.ts'
 
 /** An empty page that nobody sees. */
 export interface PrintedPage {
-  /** Aborts once the person has answered, or prints something else. */
+  /** Aborts once the person has answered, has called it off or prints something else there. */
   readonly lifetime: AbortSignal
   /** Nothing is printed. */
   end(): void
@@ -18,33 +24,55 @@ export interface PrintedPage {
   ): Promise<Given | undefined>
 }
 
-/** There until the person has answered: the engine draws what they choose from it. */
-let closeLast = () => {}
+/** By tab. There until the person has answered: the engine draws what they choose from it. */
+const closings = new Map<string, () => void>()
 
 /**
  * Asks the person how to print what `write` puts on an empty page: our own window would be printed with its toolbars.
- * They may leave what they print meanwhile.
+ * They may go to another tab meanwhile, and are asked when they come back.
  */
 export async function printWritten(
   title: string,
   write: (page: PrintedPage) => Promise<void>,
 ): Promise<void> {
-  closeLast()
+  const tabId = store.get(activeTabIdProvider) ?? ''
+  closings.get(tabId)?.()
   const { partition, leave } = enterUnseenSession()
   const page = pageLayer.open(partition)
   const ending = new AbortController()
-  const endNotice = showBrowserToast(Printer, pair('正在准备打印…', 'Getting ready to print…'), {
-    stays: true,
-  })
+  const endNotice = showNotice(tabId)
+  const question: PrintQuestion = {
+    tabId,
+    ask(signal) {
+      closeWhenAnswered(close, AbortSignal.any([signal, ending.signal]))
+      run(printWhenDecoded, title).catch(fail)
+    },
+  }
   const close = () => {
-    closeLast = () => {}
+    if (ending.signal.aborted) return
     ending.abort()
+    closings.delete(tabId)
+    forgetPrintQuestion(question)
     endNotice()
+    endEscape()
     pageLayer.close(page)
     leave()
   }
-  closeLast = close
+  const fail = async (error: unknown) => {
+    if (ending.signal.aborted) return
+    close()
+    await presentActionError(error, currentTranslations().browser.pageMenu.popup.print)
+  }
+  const endEscape = onBackBelowOverlays((cause) => {
+    if (cause !== 'escape' || store.get(tabIdInFrontProvider) !== tabId) return false
+    close()
+    return true
+  })
+  closings.set(tabId, close)
+  findTab(tabId)?.lifetime.addEventListener('abort', close, { signal: ending.signal })
+  const loaded = new Promise((resolve) => page.addEventListener('loadstop', resolve, { once: true }))
   const run: PrintedPage['run'] = async (work, ...values) => {
+    await loaded
     if (ending.signal.aborted) return undefined
     const [given] = await page.executeScript({ code: `(${work})(...${JSON.stringify(values)})` })
     return (given ?? undefined) as ReturnType<typeof work> | undefined
@@ -52,18 +80,32 @@ export async function printWritten(
   try {
     pageLayer.place(page, { left: 0, top: 0, width: 600, height: 600, order: -1, isUnseen: true })
     pageLayer.setInert(page, true)
-    await untilLoaded(page, () => {
-      page.src = 'data:text/html,<!doctype html><style>body { margin: 0 } img { display: block }</style>'
-    })
+    page.src = 'data:text/html,<!doctype html><style>body { margin: 0 } img { display: block }</style>'
+    void loaded.then(() => ending.signal.aborted || pageLayer.drawAnew(page))
     await write({ lifetime: ending.signal, end: close, run })
     if (ending.signal.aborted) return
     endNotice()
-    closeWhenAnswered(close)
-    await run(printWhenDecoded, title)
+    askInFront(question)
   } catch (error) {
-    if (ending.signal.aborted) return
-    close()
-    await presentActionError(error, currentTranslations().browser.pageMenu.popup.print)
+    await fail(error)
+  }
+}
+
+/** Only where it is printed. */
+function showNotice(tabId: string): () => void {
+  let end = () => {}
+  const follow = () => {
+    end()
+    const isSeen = store.get(tabIdInFrontProvider) === tabId
+    end = isSeen
+      ? showBrowserToast(Printer, pair('正在准备打印…', 'Getting ready to print…'), { stays: true })
+      : () => {}
+  }
+  const unfollow = store.sub(tabIdInFrontProvider, follow)
+  follow()
+  return () => {
+    unfollow()
+    end()
   }
 }
 
@@ -76,15 +118,7 @@ function printWhenDecoded(title: string): void {
 }
 
 /** The question has the keyboard for as long as it is there. */
-function closeWhenAnswered(close: () => void): void {
-  const closeIfLast = () => {
-    if (closeLast === close) close()
-  }
-  addEventListener('blur', () => addEventListener('focus', closeIfLast, { once: true }), { once: true })
-}
-
-async function untilLoaded(page: PageElement, load: () => unknown): Promise<void> {
-  const loaded = new Promise((resolve) => page.addEventListener('loadstop', resolve, { once: true }))
-  await load()
-  await loaded
+function closeWhenAnswered(close: () => void, signal: AbortSignal): void {
+  const once = { once: true, signal }
+  addEventListener('blur', () => addEventListener('focus', close, once), once)
 }

@@ -37,6 +37,9 @@ function leaveOut(): void {
   if (drawnElsewhere.size > 0 && !arePictured) report('framesLeftOut', null)
 }
 
+addEventListener('beforeprint', () => report('printing', true))
+addEventListener('afterprint', () => report('printing', false))
+
 /** The frame with the keyboard. */
 world.answer('activeFrame', () => [frameAt((root) => root.activeElement)].filter(Boolean))
 
