@@ -30,6 +30,8 @@ interface PdfField {
   readonly name: string
   /** One to tick has none, and one to choose from has more. */
   readonly values: readonly string[]
+  /** Of one to choose from: other words can be written there, and these have been. */
+  readonly ownWords?: string
 }
 
 interface PdfHeading {
@@ -161,14 +163,17 @@ export function pdfFile(
   )
 }
 
-function fieldAt({ name, values }: PdfField, top: number, add: (content: string) => string): string {
+function fieldAt(field: PdfField, top: number, add: (content: string) => string): string {
+  const { name, values, ownWords } = field
   const look = add('<< /Type /XObject /Subtype /Form /BBox [0 0 20 20] /Length 0 >>\nstream\n\nendstream')
   const kind =
     values.length === 0
       ? `/FT /Btn /V /Off /AS /Off /AP << /N << /Yes ${look} /Off ${look} >> >>`
       : values.length === 1
         ? `/FT /Tx /V (${values[0]})`
-        : `/FT /Ch /Ff 131072 /Opt [${values.map((value) => `(${value})`).join(' ')}]`
+        : `/FT /Ch /Opt [${values.map((value) => `(${value})`).join(' ')}] ${
+            ownWords === undefined ? '/Ff 131072' : `/Ff 393216 /V (${ownWords})`
+          }`
   const width = values.length === 0 ? 20 : 300
   return `<< /Type /Annot /Subtype /Widget /F 4 /T (${name}) /Rect [72 ${top - 20} ${72 + width} ${top}] ${kind} >>`
 }

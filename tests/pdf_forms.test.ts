@@ -152,6 +152,58 @@ test('a form is filled in from field to field, keeps what was entered, and is sa
   assert.equal((await shownEntries(last)).Name, first.Name)
 })
 
+test('a list shows what was chosen there, and takes other words where the document lets it', async (t) => {
+  const file = pdfFile([
+    {
+      lines: ['Application'],
+      fields: [
+        { name: 'Sex', values: ['female', 'male'] },
+        { name: 'Country', values: ['Austria', 'Germany'], ownWords: 'Liechtenstein' },
+        { name: 'Team', values: ['Sales', 'Big store'], ownWords: '' },
+      ],
+    },
+    ...Array.from({ length: 5 }, () => ({ lines: ['Instructions'] })),
+  ])
+  const site = await startTestSite(t, {
+    '/': (_, response) => response.writeHead(200, { 'content-type': 'application/pdf' }).end(file),
+  })
+  const profile = newProfile()
+  const { window } = await openTestBrowser(t, { profile, urls: [site.url('/')] })
+  const fields = () =>
+    window.$$eval('.pdf-pages [data-element-id]', (all) =>
+      all.map((each) => (each as HTMLInputElement).value),
+    )
+  await window.waitForSelector(field('Sex'))
+  await drawn(window)
+  assert.deepEqual(await fields(), [' ', 'Liechtenstein', ''])
+  await window.focus(field('Sex'))
+  await window.keyboard.type('fe')
+  await pressKey(window, 'Tab')
+  await pressKey(window, 'Control+a')
+  await window.keyboard.type('Malta')
+  await pressKey(window, 'Tab')
+  await pressKey(window, 'ArrowDown')
+  await window.waitForSelector('select[name="Team"]:focus')
+  await window.keyboard.press('Escape')
+  await window.keyboard.type('B')
+  await window.waitForSelector('input[name="Team"]:focus')
+  const entered = ['female', 'Malta', 'Big store']
+  assert.deepEqual(await fields(), entered)
+
+  await pressKey(window, 'Control+t')
+  await window.waitForSelector(field('Sex'), { hidden: true })
+  await pressKey(window, 'Control+w')
+  await window.waitForSelector(field('Sex'))
+  assert.deepEqual(await fields(), entered)
+  await pressKey(window, 'Control+s')
+  const saved = () => readdirSync(join(profile, 'downloads')).filter((name) => name.endsWith('.pdf'))
+  await eventually(() => saved().length, 1)
+  const values = (await readForm(t, readFileSync(join(profile, 'downloads', `${saved()}`)))).map(
+    ([, value]) => value,
+  )
+  assert.deepEqual(values, entered)
+})
+
 test('a form that was filled in and not saved is never closed by Back, and otherwise only after a question', async (t) => {
   const site = await startTestSite(t, {
     '/': '<title>Mail</title><a href="/form" target="_blank">x</a>',

@@ -23,7 +23,7 @@ interface FieldKeys {
   readonly inHand: FieldInHand | undefined
 }
 
-const isField = ':is(input, textarea, select):enabled'
+const isField = ':is(input, textarea, select:not([tabindex="-1"])):enabled'
 
 /**
  * Tab goes on from field to field in the document's order, also to pages that aren't drawn yet. Whoever comes back to the

@@ -1,4 +1,5 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
+import { ChoiceLists } from './choice_lists.ts'
 import { fieldsOf, type PageNote, showValue } from './pdf_fields.ts'
 import { canRemove, isRemoval, markId, SavedMarks } from './saved_marks.ts'
 
@@ -28,6 +29,7 @@ interface PdfEntriesOptions {
 /** What a person has entered in an open document. */
 export class PdfEntries {
   readonly savedMarks: SavedMarks
+  readonly lists: ChoiceLists
   readonly #document: PDFDocumentProxy
   #fields: ReadonlyMap<string, string> = new Map()
   #entries: readonly PdfEntry[] | undefined
@@ -37,6 +39,7 @@ export class PdfEntries {
     this.#entries = entries
     const { annotationStorage: storage } = document
     this.savedMarks = new SavedMarks(storage)
+    this.lists = new ChoiceLists(storage)
     // The library notes things by itself, too. Only what comes of an event is the person's.
     let isChanged = false
     Object.assign(storage, {
@@ -54,7 +57,7 @@ export class PdfEntries {
     const getPage = document.getPage.bind(document)
     document.getPage = async (number) => {
       const page = await getPage(number)
-      if (!Object.hasOwn(page, 'getAnnotations')) showValues(page, storage, this.savedMarks)
+      if (!Object.hasOwn(page, 'getAnnotations')) showValues(page, storage, this)
       return page
     }
     for (const type of ['input', 'change', 'click']) {
@@ -99,12 +102,15 @@ export class PdfEntries {
 function showValues(
   page: PDFPageProxy,
   storage: PDFDocumentProxy['annotationStorage'],
-  marks: SavedMarks,
+  { savedMarks, lists }: PdfEntries,
 ): void {
   const getNotes = page.getAnnotations.bind(page)
   page.getAnnotations = async (options) => {
-    const notes = marks.learn<PageNote>(await getNotes(options), page)
-    for (const note of notes) showValue(note, storage.has(note.id))
+    const notes = savedMarks.learn<PageNote>(await getNotes(options), page)
+    for (const note of notes) {
+      showValue(note, storage.has(note.id))
+      lists.learn(note)
+    }
     return notes
   }
 }

@@ -13,6 +13,9 @@ interface FieldObject {
 export interface PageNote {
   readonly id: string
   readonly multiLine?: boolean
+  readonly combo?: boolean
+  readonly fieldFlags?: number
+  readonly fieldValue?: unknown
   readonly actions?: ReadonlyMap<string, unknown> | null
   readOnly?: boolean
   hasOwnCanvas?: boolean

@@ -146,7 +146,10 @@ export class PdfView {
       this.#isDrawn.resolve()
       layers.wait()
     })
-    eventBus.on('annotationlayerrendered', ({ source }: PageRendered) => this.marks.show(source))
+    eventBus.on('annotationlayerrendered', ({ source }: PageRendered) => {
+      this.entries.lists.finish(source.div)
+      this.marks.show(source)
+    })
     const goToPage = (page: number) => this.goToPage(page)
     this.#fields = followFieldKeys({ document, viewer: this.#viewer, eventBus, goToPage, signal }, field)
     container.addEventListener('scroll', () => layers.wait(), { passive: true, signal })
