@@ -21,6 +21,7 @@ import { forgetPictureOfOthers } from '../pictures/tab_picture.ts'
 import { type Clock, systemClock } from './clock.ts'
 import { followFirstPaint } from './first_paint.ts'
 import { KeptPageState } from './kept_page_state.ts'
+import { keptStates } from './kept_states.ts'
 import type { LeftPage } from './left_pages.ts'
 import { recordPageEvent } from './lifecycle_journal.ts'
 import { followLostPages } from './lost_page.ts'
@@ -51,15 +52,9 @@ export function holdPage(tab: BrowserTabRuntime, reason: string): () => void {
   }
 }
 
-const keptStates = new WeakMap<BrowserTabRuntime, KeptPageState>()
-
 /** What was typed into the tab's page, and where it is scrolled to, for when the tab has it again. */
 export async function storePageState(tab: BrowserTabRuntime): Promise<void> {
   await keptStates.get(tab)?.store()
-}
-
-export function showsAnswerToForm(tab: BrowserTabRuntime): boolean {
-  return keptStates.get(tab)?.isAnswerToForm === true
 }
 
 /** For whoever comes back to one of our own pages, when another step of the tab is what a start begins with. */
