@@ -45,7 +45,7 @@ import { NewWindows } from './views/new_windows.ts'
 import { servePageTranslation } from './views/page_translation.ts'
 import { letPagesAsk } from './views/permissions.ts'
 import { serveViewPictures } from './views/pictures.ts'
-import { closePrintQuestion } from './views/printing.ts'
+import { closePrintQuestion, findPrintQuestion } from './views/printing.ts'
 import { Questions } from './views/questions.ts'
 import { CookieWatch, keepSessionCookies } from './views/session_cookies.ts'
 import { takeShownFile } from './views/shown_file.ts'
@@ -284,6 +284,10 @@ export class PageEngine {
     this.#agentPages.serve(channels)
     servePageTranslation(channels, (viewId) => this.#view(viewId))
     channels.serve(pageViewCommands.closePrintQuestion, () => closePrintQuestion(this.#engine))
+    channels.serve(
+      pageViewCommands.hasPrintQuestion,
+      async () => (await findPrintQuestion(this.#engine)) !== undefined,
+    )
     serveViewPictures(channels, (viewId) => this.#view(viewId), this.#options)
     serveDocumentTexts(channels, (viewId) => this.#view(viewId), this.#options)
     serveEngineCache(channels, this.#options.window, () =>

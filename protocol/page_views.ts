@@ -215,6 +215,8 @@ export const pageViewCommands = {
   renewPrintPreview: method('renewPrintPreview', { takes: ofView }),
   /** As if the person had cancelled what the engine asks about paper. Answers false while it asks nothing. */
   closePrintQuestion: method('closePrintQuestion', { gives: bool }),
+  /** Whether the person is being asked. */
+  hasPrintQuestion: method('hasPrintQuestion', { gives: bool }),
   /** Whether the page has a camera or a microphone running. */
   isCapturing: method('isCapturing', { takes: ofView, gives: bool }),
   openDeveloperTools: method('openDeveloperTools', { takes: ofView }),

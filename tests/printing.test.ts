@@ -266,10 +266,12 @@ test('the question how to print comes only over the tab that prints, and not onc
   await pressKey(window, 'Control+Shift+Tab')
   await pressKey(window, 'Control+Shift+Tab')
   await cancel()
+  const hasPaper = () => chromium.targets().some((each) => isPaper(each.url()))
+  await eventually(hasPaper, false)
 
   await pressKey(window, 'Control+p')
   await window.waitForSelector('::-p-text(Getting ready to print…)')
   await pressKey(window, 'Escape')
-  await eventually(() => chromium.targets().some((each) => isPaper(each.url())), false)
+  await eventually(hasPaper, false)
   assert.equal(await window.$('::-p-text(Getting ready to print…)'), null)
 })

@@ -67,12 +67,19 @@ export async function printWithSelection(view: LiveView, frameId: string): Promi
   }
 }
 
+/** The page that asks how to print. */
+export async function findPrintQuestion(
+  engine: Pick<CDPSession, 'send'>,
+): Promise<Protocol.Target.TargetInfo | undefined> {
+  const { targetInfos } = await engine.send('Target.getTargets')
+  return targetInfos.find(({ url }) => url === 'chrome://print/')
+}
+
 /** A page that prints itself can get pictures of its frames only when the engine has begun to ask. */
 export async function renewPrintPreview({ session }: LiveView): Promise<void> {
   const engine = session.connection()
-  const { targetInfos = [] } = (await engine?.send('Target.getTargets')) ?? {}
-  const question = targetInfos.find(({ url }) => url === 'chrome://print/')
-  const dialog = question && (await engine?.createSession(question))
+  const question = engine && (await findPrintQuestion(engine))
+  const dialog = question && (await engine.createSession(question))
   const expression = `document.querySelector('print-preview-app').shadowRoot
     .querySelector('print-preview-preview-area').startPreview(true)`
   await dialog?.send('Runtime.evaluate', { expression }).catch(ignoreIfGone)

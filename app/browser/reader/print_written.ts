@@ -1,8 +1,10 @@
 import { Printer } from 'lucide-react'
+import { pageViewCommands } from '../../../protocol/page_views.ts'
 import { presentActionError } from '../../design/overlays/action_errors.ts'
 import { onBackBelowOverlays } from '../../design/overlays/back_dispatcher.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
 import { currentTranslations, pair } from '../../l10n/l10n.ts'
+import { callHost } from '../../platform/host_channels.ts'
 import { store } from '../../platform/store.ts'
 import { pageLayer } from '../../webview/page_layer.ts'
 import { enterUnseenSession } from '../../webview/partitions.ts'
@@ -44,7 +46,7 @@ export async function printWritten(
   const question: PrintQuestion = {
     tabId,
     ask(signal) {
-      closeWhenAnswered(close, AbortSignal.any([signal, ending.signal]))
+      closeWhenAnswered(close, AbortSignal.any([signal, ending.signal])).catch(fail)
       run(printWhenDecoded, title).catch(fail)
     },
   }
@@ -117,8 +119,12 @@ function printWhenDecoded(title: string): void {
   })
 }
 
-/** The question has the keyboard for as long as it is there. */
-function closeWhenAnswered(close: () => void, signal: AbortSignal): void {
-  const once = { once: true, signal }
-  addEventListener('blur', () => addEventListener('focus', close, once), once)
+async function closeWhenAnswered(close: () => void, signal: AbortSignal): Promise<void> {
+  for (const isOpen of [false, true]) {
+    while (!signal.aborted && (await callHost(pageViewCommands.hasPrintQuestion)) === isOpen)
+      await new Promise((resolve) => setTimeout(resolve, lookAgainMs))
+  }
+  if (!signal.aborted) close()
 }
+
+const lookAgainMs = 200
