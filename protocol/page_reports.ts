@@ -77,8 +77,8 @@ export interface PageReports {
   readonly lastState: LastDocumentState
   /** What the page's site keeps for the tab alone, whenever it has changed; nothing when that is empty or too much. */
   readonly session: PageSession
-  /** The person has gone back to the page around this frame, which may have held a text. */
-  readonly cameBack: null
+  /** This frame is there. The person may have gone back to the page around it, when it had held a text. */
+  readonly frameCame: null
   /** The frame is about to be left and its page is being asked; `held` follows. */
   readonly leaving: null
   /**

@@ -53,6 +53,10 @@ const method = channelMethods('net.vexlan.browser/page_views')
 const viewId = int64
 const ofView = record('View', { viewId })
 
+/** Where the person has gone in a frame that a page has begun with something else. */
+export const FramePlace = record('FramePlace', { source: WebUri, url: WebUri })
+export type FramePlace = ValueOf<typeof FramePlace>
+
 export const VisitedHistory = record('VisitedHistory', {
   url: WebUri,
   title: text,
@@ -61,6 +65,7 @@ export const VisitedHistory = record('VisitedHistory', {
   passedEntryIds: list(int64),
   /** Entries of the document that is shown. */
   entryIdsInPage: list(int64),
+  framePlaces: list(FramePlace),
   update: VisitedHistoryUpdate,
 })
 export type VisitedHistory = ValueOf<typeof VisitedHistory>

@@ -767,6 +767,7 @@ test('what stands in a frame is read where a person sees it, and nothing that is
     '/tracker': `<p>Tracker: ${words}`,
     '/article': `<!doctype html><title>Floods</title><main><h1>Floods</h1>${`<p>${words} ${words}</p>`.repeat(20)}</main><iframe src="/advert"></iframe>`,
     '/advert': '<p>Buy boots',
+    '/office': '<title>Office</title><frameset cols="200,*"><frame src="/advert"><frame src="/inner">',
   })
   const page = await ScriptedPage.open()
   await page.load(site.url('/mail'))
@@ -787,6 +788,10 @@ test('what stands in a frame is read where a person sees it, and nothing that is
     read.map((article) => article.plainText.split('\n').at(-1)?.replaceAll(words, '…')),
     ['… …', 'Buy boots'],
   )
+
+  await page.load(site.url('/office'))
+  const office = await page.inWindow((each) => each.article())
+  assert.deepEqual([office.title, office.plainText], ['Office', 'Buy boots\nYours, Ben'])
 })
 
 test('an article is found in its page, with its formulas, lists and source', async (t) => {

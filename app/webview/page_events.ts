@@ -1,6 +1,7 @@
 import { openingName } from '../../protocol/opening_address.ts'
 import type { PageReports } from '../../protocol/page_reports.ts'
 import {
+  type FramePlace,
   type HttpAuthRequest,
   type HttpAuthResponse,
   type MatchMark,
@@ -79,6 +80,7 @@ export class PageEvents {
   #hasUntoldStep = false
   passedEntryIds: readonly number[] = []
   entryIdsInPage: readonly number[] = []
+  framePlaces: readonly FramePlace[] = []
   /** Where it is marked, if it is in sight. */
   activeMatch: MatchMark | undefined
   /** Each document gets it anew. */
@@ -407,6 +409,7 @@ export class PageEvents {
     this.lastHistoryUpdate = read.update
     this.passedEntryIds = read.passedEntryIds
     this.entryIdsInPage = read.entryIdsInPage
+    this.framePlaces = read.framePlaces
     this.#callbacks.onUpdateVisitedHistory?.(this.#view, url, isReload)
     // Read before the page had one, it must not take away what the page has told since.
     if (title) this.#tellTitle(url || (this.loads.url ?? ''), title)

@@ -41,6 +41,8 @@ export class PageLoads {
   #hasStarted = false
   /** Allowed before the element told of its beginning. */
   #allowedUrl: string | undefined
+  /** The person may have gone on in them meanwhile. */
+  #hasNewFrames = false
   /** Nobody wants the rest of it. */
   #isGivenUp = false
 
@@ -64,8 +66,10 @@ export class PageLoads {
       if (isTopLevel && this.#navigation) this.#navigation.url = newUrl
     })
     element.addEventListener('loadcommit', (event) => {
+      if ((event as LoadEvent).isTopLevel) return
       // Frames that come with their page are no steps.
-      if (!(event as LoadEvent).isTopLevel && !this.isLoading) report.steppedInFrame()
+      if (this.isLoading) this.#hasNewFrames = true
+      else report.steppedInFrame()
     })
     element.addEventListener('loadstop', () => this.#onStop())
     element.addEventListener('loadprogress', (event) => {
@@ -167,6 +171,8 @@ export class PageLoads {
   #onStop(): void {
     if (!this.isLoading || this.#navigation) return
     this.isLoading = false
+    if (this.#hasNewFrames) this.#report.steppedInFrame()
+    this.#hasNewFrames = false
     this.#report.stopped(this.url)
   }
 }

@@ -3,6 +3,7 @@ import { newOpeningAddress, openingAddressOfNoSite } from '../../protocol/openin
 import {
   type CallAsyncJavaScriptResult,
   commandsForFirstPage,
+  type FramePlace,
   type MatchMark,
   pageViewCommands,
   type SearchStart,
@@ -190,6 +191,11 @@ export class VexlanWebViewController {
   /** Whether the entry's page leads forward again by itself, so that nobody wants to go back to it. */
   isPassedEntry(entryId: number | undefined): boolean {
     return this.#events.passedEntryIds.some((id) => id === entryId)
+  }
+
+  /** Where frames of the page are that the person has led on, as of its last step. */
+  get framePlaces(): readonly FramePlace[] {
+    return this.#events.framePlaces
   }
 
   /** Without a place the page is hidden; it lives on. */

@@ -83,17 +83,15 @@ export class DocumentRequests {
       return view.firstDocument.startAgain(request)
     }
     const kept = await view.keptAnswers?.take(paused)
+    const place = request.method === 'GET' ? await view.returningFrames.takePlace(paused.frameId) : undefined
+    if (place !== undefined) return this.#leadTo(requestId, place)
     const action = describeNavigation(view, paused)
     const policy = await decideRequest(view, paused, kept ? asStepToAnswer(action) : action)
     if (policy === 'CANCEL') return this.#refuse(requestId)
     if (kept) return this.#giveKept(view, paused, kept)
     const changes = view.loads.changesTo(paused)
     const { url: location, headers } = (await this.#changesOfExtensions(view, paused, changes.headers)) ?? {}
-    if (location !== undefined) {
-      const responseHeaders = [{ name: 'Location', value: location }]
-      await this.#engine.send('Fetch.fulfillRequest', { requestId, responseCode: 307, responseHeaders })
-      return
-    }
+    if (location !== undefined) return this.#leadTo(requestId, location)
     if (policy === 'DOWNLOAD') this.#toSave.add(requestId)
     await this.#engine.send('Fetch.continueRequest', {
       requestId,
@@ -171,6 +169,11 @@ export class DocumentRequests {
     const { url, method } = request
     const headers = Object.fromEntries(entries.map(({ name, value }) => [name, value]))
     return inTime(view.ask(pageViewQuestions.changesToFirst, { url, method, headers }))
+  }
+
+  async #leadTo(requestId: string, location: string): Promise<void> {
+    const responseHeaders = [{ name: 'Location', value: location }]
+    await this.#engine.send('Fetch.fulfillRequest', { requestId, responseCode: 307, responseHeaders })
   }
 
   async #refuse(requestId: string): Promise<void> {

@@ -1,6 +1,7 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import { cutText, longest } from '../../protocol/page_lengths.ts'
 import type { PageReports } from '../../protocol/page_reports.ts'
+import type { FramePlace } from '../../protocol/page_views.ts'
 import type { PageFrame } from '../../protocol/page_world.ts'
 import type { LiveView } from './live_view.ts'
 import type { ResponseHeaders } from './response_headers.ts'
@@ -23,6 +24,10 @@ export interface LiveFrame {
   kind?: NavigationKind | undefined
   /** The address that it has begun with, before anything has led it on. */
   aim?: string | undefined
+  /** What the page around it has named for its beginning. */
+  source?: string
+  /** Where it is to be found again, once it is elsewhere. */
+  place?: string
   /** A person had just touched the page when it began. */
   hasGesture?: boolean
   /** What a server has answered last to a request for the frame, until it is shown or saved. */
@@ -68,8 +73,10 @@ export class ViewFrames {
       session.on('Page.frameAttached', ({ frameId, parentFrameId }) => {
         frameOf(frameId).parentId = parentFrameId
       })
-      session.on('Page.frameRequestedNavigation', ({ frameId, reason, disposition }) => {
-        if (disposition === 'currentTab') frameOf(frameId).asked = reason
+      session.on('Page.frameRequestedNavigation', ({ frameId, reason, disposition, url }) => {
+        if (disposition !== 'currentTab') return
+        frameOf(frameId).asked = reason
+        if (reason === 'initialFrameNavigation') frameOf(frameId).source = url
       })
       session.on('Page.frameStartedNavigating', ({ frameId, navigationType, url }) => {
         const live = frameOf(frameId)
@@ -78,7 +85,8 @@ export class ViewFrames {
       })
       session.on('Page.frameNavigated', ({ frame }) => {
         const live = frameOf(frame.id)
-        if (frame.id === view.targetId && live.document.url !== '') this.#forgetOthers(frame.id)
+        const isFirst = live.document.url === ''
+        if (frame.id === view.targetId && !isFirst) this.#forgetOthers(frame.id)
         live.session = session
         live.document = toPageFrame(frame, view)
         live.shown = live.answer?.url === live.document.url ? live.answer : undefined
@@ -86,6 +94,9 @@ export class ViewFrames {
         // What has become a page brings no file.
         this.#wishes.delete(cutText(live.document.url, longest.address))
         live.isPdf = frame.mimeType === 'application/pdf'
+        const isPost = live.shown ? live.shown.method !== 'GET' : live.reason === 'formSubmissionPost'
+        const isMoved = isFirst ? live.kind?.startsWith('history') : this.isTouched
+        if (!isPost && (isMoved || live.place !== undefined)) this.#notePlace(live)
         live.parentId ??= frame.parentId
         if (frame.id === view.targetId && !live.reason) this.wish++
         live.reason = undefined
@@ -95,6 +106,7 @@ export class ViewFrames {
       session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
         const live = frameOf(frameId)
         live.document = { ...live.document, url }
+        if (this.isTouched && live.shown?.method !== 'POST') this.#notePlace(live)
       })
       session.on('Page.frameDetached', ({ frameId, reason }) => {
         // One that only moves to another process stays.
@@ -155,6 +167,20 @@ export class ViewFrames {
         .find(({ saving }) => saving?.has(reported))
         ?.saving?.get(reported) || undefined
     )
+  }
+
+  #notePlace(frame: LiveFrame): void {
+    const { url } = frame.document
+    if (/^https?:/.test(url) && url.length <= longest.storedAddress) frame.place = url
+  }
+
+  /** Of several frames that begin alike, those that have stayed are told as well: only their order tells them apart. */
+  places(): FramePlace[] {
+    const inner = [...this.#frames.values()].flatMap(({ source, place = source }) =>
+      source === undefined || place === undefined ? [] : [{ source, url: place }],
+    )
+    const moved = new Set(inner.filter(({ source, url }) => source !== url).map(({ source }) => source))
+    return inner.filter(({ source }) => moved.has(source)).slice(0, longest.list)
   }
 
   /** The main frame comes first. */

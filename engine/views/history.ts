@@ -42,6 +42,7 @@ export class ViewHistory {
       isReload: this.#isReload,
       passedEntryIds: [...this.#passed.ids],
       entryIdsInPage: this.#documents.follow(entryIds, currentIndex, known.entries[known.currentIndex]?.id),
+      framePlaces: this.#view.frames.places(),
       update: {
         didReplaceEntry: hasReplacedEntry(known, this.#known),
         history: {

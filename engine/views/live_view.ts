@@ -23,6 +23,7 @@ import { ViewNavigations } from './navigations.ts'
 import { ViewScripts } from './page_scripts.ts'
 import { pageWorldLink, ViewWorlds } from './page_world.ts'
 import { leaveOutOfPrint } from './printing.ts'
+import { ReturningFrames } from './returning_frames.ts'
 import { ViewSizeGestures } from './size_gestures.ts'
 import type { EngineIdentity } from './user_agent.ts'
 import { ViewSettings } from './view_settings.ts'
@@ -61,6 +62,7 @@ export class LiveView {
   readonly lastWords: ViewLastWords
   readonly loads = new ViewLoads(this)
   readonly navigations: ViewNavigations
+  readonly returningFrames: ReturningFrames
   readonly scripts: ViewScripts
   readonly worlds: ViewWorlds
   readonly settings: ViewSettings
@@ -106,6 +108,7 @@ export class LiveView {
     this.scripts.add(pageWorldLink)
     this.worlds = new ViewWorlds(this)
     this.lastWords = new ViewLastWords(this)
+    this.returningFrames = new ReturningFrames(this)
     limitConsole(this)
     tellOfBrokenDocuments(this)
     followViewers(this)

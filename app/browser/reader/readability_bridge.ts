@@ -50,7 +50,11 @@ async function readFrames(page: ScriptedPage, asShown: boolean): Promise<readonl
   return (await Promise.all(texts)).filter((text) => text !== undefined)
 }
 
-type FoundArticle = { readonly isProbablyReaderable?: boolean } & Partial<FramedText>
+type FoundArticle = {
+  readonly isProbablyReaderable?: boolean
+  /** It only divides the window, and its title is for all that stands there. */
+  readonly isFrameset?: boolean
+} & Partial<FramedText>
 
 /** In some pages, such as those for mail, a frame holds what the person reads. */
 function withFrames(page: FoundArticle, framed: readonly FramedText[], isWhole: boolean): FoundArticle {
@@ -63,8 +67,8 @@ function withFrames(page: FoundArticle, framed: readonly FramedText[], isWhole: 
       .join(between)
   return {
     ...page,
-    // Nobody would find a letter again under the name of the inbox.
-    title: (!page.plainText && read[0]?.title) || page.title,
+    // Nobody would find a letter again under the name of the inbox, nor a whole site under that of its menu.
+    title: (!page.plainText && !page.isFrameset && read[0]?.title) || page.title,
     plainText: join('plainText', '\n'),
     renderedContent: join('renderedContent', '\n\n'),
     contentHtml: join('contentHtml', '\n'),

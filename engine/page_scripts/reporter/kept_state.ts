@@ -58,7 +58,7 @@ export function noteKeyboard({ target }: Event): void {
 export function notePageShown({ target }: Event): void {
   if (target !== document) return
   if (noteRefilled(restoring.fields)) noteTyped()
-  if (window.top !== window && readLoad()?.type === 'back_forward') report('cameBack', null)
+  if (window.top !== window) report('frameCame', null)
 }
 
 /** What is still to be restored counts as if it were there. */

@@ -1,8 +1,10 @@
+import type { FramePlace } from '../../../../protocol/page_views.ts'
 import type { KeptDocument, LeftPage } from './left_pages.ts'
 import type { PageState } from './page_state_client.ts'
 
 interface KeptContent {
   readonly documents: readonly KeptDocument[]
+  readonly frames?: readonly FramePlace[] | undefined
   readonly isAnswer?: boolean | undefined
   /** Of the other steps of the tab. */
   readonly left?: readonly LeftPage[]

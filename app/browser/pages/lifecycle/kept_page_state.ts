@@ -14,10 +14,12 @@ import { currentEntry, lostAnswer, unansweredForm } from '../../tabs/navigation_
 import { pageOf } from '../../tabs/tab_state.ts'
 import type { Clock } from './clock.ts'
 import { readDeviceEnvironment } from './device_environment.ts'
+import { FramePlaces } from './frame_places.ts'
 import { encodePageState, isSamePageState } from './kept_content.ts'
 import {
   hasContent,
   isSameStep,
+  isWorthKeeping,
   type KeptDocument,
   type LeftPage,
   LeftPages,
@@ -44,6 +46,9 @@ export class KeptPageState {
   readonly #innerDocuments = new Map<string, string>()
   readonly #restored: RestoredDocuments
   readonly #frames: ReturningFrames
+  readonly #framePlaces: FramePlaces
+  /** Where the page that is there stands, which may be one of several steps within it. */
+  #step: { readonly document: number; readonly page: LeftPage } | undefined
   readonly #shown = new ShownPage()
   /** How many have come. */
   #documents = 0
@@ -74,7 +79,9 @@ export class KeptPageState {
     this.#clock = clock
     this.#restored = restored
     this.#frames = new ReturningFrames(view)
+    this.#framePlaces = new FramePlaces(view)
     this.#lastStoring = restored.left.then((pages) => this.#left.add(...pages))
+    this.#expectFrames(restored.place)
     view.onPageMessage('stateChanged', (isTyped, { frameId, isMainFrame, url }) => {
       if (!isMainFrame) this.#innerDocuments.set(frameId, url)
       this.storeSoon(isTyped ? storingDelayMs.typed : storingDelayMs.other)
@@ -82,7 +89,8 @@ export class KeptPageState {
     view.onPageMessage('lastState', (state, { isMainFrame, url }) => {
       const { currentIndex: place } = tab.state.history
       if (!isMainFrame || place === undefined || currentEntry(tab.state.history)?.url !== url) return
-      this.#shown.noteLast({ place, url, isAnswer: this.#isAnswerToForm }, state as LastDocumentState)
+      const page = { place, url, frames: this.#framePlaces.all, isAnswer: this.#isAnswerToForm }
+      this.#shown.noteLast(page, state as LastDocumentState)
     })
     tab.pageLifetime.addEventListener('abort', () => this.#callOff?.())
   }
@@ -98,6 +106,7 @@ export class KeptPageState {
     // Some pages don't trust what the engine brings back. For the person that is still the same step.
     this.#isFetchedAnew = navigationType === 'RELOAD' && !!sourceFrame && this.#tab.state.isLoading
     this.#isPostUnderWay = (request.method ?? 'GET') !== 'GET'
+    this.#expectFrames(this.#tab.navigation.comingPlace)
     if (this.#isPostUnderWay || navigationType === 'FORM_SUBMITTED') this.#shown.noteSent()
     else void this.storeNowIfDue()
   }
@@ -116,11 +125,34 @@ export class KeptPageState {
     this.storeSoon()
   }
 
+  /** To be called before the page of that place is there. */
+  #expectFrames(place: number | undefined): void {
+    const url = this.#tab.state.history.entries[place ?? -1]?.url
+    const findFrames = () => this.#left.all.find((left) => left.place === place && left.url === url)?.frames
+    const known = this.#lastStoring.catch(() => {}).then(() => findFrames() ?? [])
+    this.#framePlaces.expect(known)
+  }
+
   onStep(): void {
+    if (!this.#view.isLoading()) this.#framePlaces.end()
+    this.#leaveStep()
     void this.#keepAnswer()
     // The core has the step already, and a start would load its address as if the form had been sent.
     if (currentEntry(this.#tab.state.history)?.isUnanswered) void this.store()
     else this.storeSoon()
+  }
+
+  /** In a frame the person may have gone on. Nobody else tells how the page was before. */
+  #leaveStep(): void {
+    const { index: place, url } = currentEntry(this.#tab.state.history) ?? {}
+    const document = this.#documents
+    const before = this.#step
+    const frames = this.#framePlaces.all
+    this.#step =
+      place === undefined || !url ? undefined : { document, page: { place, url, documents: [], frames } }
+    if (before?.document !== document || before.page.place === place || before.page.url !== url) return
+    const isKnown = this.#shown.content?.place === before.page.place
+    this.addLeft({ ...before.page, documents: isKnown ? this.#shown.frames : [] })
   }
 
   /** The page itself, as nobody may ask for it once more. What takes its place ends that. */
@@ -183,26 +215,30 @@ export class KeptPageState {
         }
       }
       const kept = page?.documents.filter((each) => each.isMainFrame) ?? []
-      this.#frames.expect(page?.documents.filter((each) => !each.isMainFrame && hasContent(each)) ?? [])
       // At once: scripts that take over a field look into it only while they set themselves up.
       if (engineId !== undefined) give(kept, true)
       await this.#view.historyReading
       // Where the engine begins a page with nothing of what it was, it gives its entry a new number.
       const now = this.#tab.state.history.entries[place ?? -1]
       const isKnownToEngine = engineId !== undefined && now?.engineId === engineId
+      const inner = page?.documents.filter((each) => !each.isMainFrame && hasContent(each)) ?? []
+      this.#frames.expect(inner, { isKnownToEngine })
       const documents = isKnownToEngine ? [] : kept
       give(documents, false)
-      await this.#forgetLastDocument(url, documents)
+      await this.#forgetLastDocument(url, { documents, frames: page?.frames })
     })
   }
 
   /** A start takes what is stored for that of the document it finds, whatever address that has by then. */
-  async #forgetLastDocument(url: string, documents: readonly KeptDocument[]): Promise<void> {
+  async #forgetLastDocument(
+    url: string,
+    { documents, frames = [] }: Pick<LeftPage, 'documents' | 'frames'>,
+  ): Promise<void> {
     const { id } = this.#tab
     this.#stored = undefined
-    if (documents.length > 0 || this.#left.all.length > 0) {
+    if (documents.length > 0 || frames.length > 0 || this.#left.all.length > 0) {
       this.#isAnythingStored = true
-      await pageStateClient.persist(id, encodePageState(url, { documents, left: this.#left.all }))
+      await pageStateClient.persist(id, encodePageState(url, { documents, frames, left: this.#left.all }))
     } else if (this.#isAnythingStored) {
       this.#isAnythingStored = (await pageStateClient.clear(id)).outcome !== 'success'
     }
@@ -252,14 +288,15 @@ export class KeptPageState {
     if (document !== this.#documents) return false
     const place = state.history.currentIndex ?? 0
     const isAnswer = this.#isAnswerToForm
-    const shown: LeftPage = { place, url, documents, isAnswer }
+    const frames = this.#framePlaces.all
+    const shown: LeftPage = { place, url, documents, frames, isAnswer }
     this.#shown.know(shown)
     this.#left.take((left) => isSameStep(left, shown))
     // That it has answered to a form is worth knowing, though there is nothing to it.
-    if (!this.#isAnythingStored && !isAnswer && !documents.some(hasContent)) return true
+    if (!this.#isAnythingStored && !isWorthKeeping(shown)) return true
     const { osVersion } = await readDeviceEnvironment()
     const encode = () => ({
-      ...encodePageState(url, { documents, isAnswer, left: this.#left.all }),
+      ...encodePageState(url, { documents, frames, isAnswer, left: this.#left.all }),
       captureOsVersion: osVersion,
     })
     const pageState = encodeWithin(this.#left, encode)

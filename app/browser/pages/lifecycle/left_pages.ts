@@ -1,4 +1,5 @@
 import type { DocumentState } from '../../../../protocol/page_reports.ts'
+import type { FramePlace } from '../../../../protocol/page_views.ts'
 
 /** One document of a page: the page's own or that of a frame. */
 export interface KeptDocument extends DocumentState {
@@ -12,6 +13,7 @@ export interface LeftPage {
   readonly place: number
   readonly url: string
   readonly documents: readonly KeptDocument[]
+  readonly frames?: readonly FramePlace[] | undefined
   /** The person has sent a form from there. */
   readonly isSent?: boolean
   /** What a server said to a form: whoever asks for it anew may get something else, or nothing. */
@@ -24,6 +26,10 @@ const mostPages = 20
 
 export function hasContent({ scrollPlaces, fields }: KeptDocument): boolean {
   return scrollPlaces.length > 0 || fields.length > 0
+}
+
+export function isWorthKeeping({ isAnswer, kept, documents, frames = [] }: LeftPage): boolean {
+  return isAnswer || kept !== undefined || frames.length > 0 || documents.some(hasContent)
 }
 
 export function withoutSent(page: LeftPage): LeftPage {
@@ -54,8 +60,7 @@ export class LeftPages {
   add(...pages: readonly LeftPage[]): void {
     for (const page of pages) {
       const others = this.#pages.filter((other) => !isSameStep(other, page))
-      const isWorthKeeping = page.isAnswer || page.kept !== undefined || page.documents.some(hasContent)
-      this.#pages = isWorthKeeping ? [...others, page].slice(-mostPages) : others
+      this.#pages = isWorthKeeping(page) ? [...others, page].slice(-mostPages) : others
     }
   }
 

@@ -96,7 +96,7 @@ async function readKeptPages(tab: BrowserTabRuntime, comingPlace: number): Promi
     const result = await pageStateClient.get(tab.id)
     const stored = result.outcome === 'success' ? result.value : undefined
     if (!stored) return []
-    const { documents, isAnswer, left = [] } = decodePageState(stored)
+    const { documents, frames, isAnswer, left = [] } = decodePageState(stored)
     const { sourceUrl = '', stateKind } = stored
     // There was no page.
     if (stateKind === unansweredForm || stateKind === lostAnswer) return left
@@ -107,7 +107,7 @@ async function readKeptPages(tab: BrowserTabRuntime, comingPlace: number): Promi
     const place =
       entries[comingPlace]?.url === sourceUrl ? comingPlace : known < 0 && isThere ? currentIndex : known
     const url = entries[place]?.url
-    return url === undefined ? left : [...left, { place, url, documents, isAnswer }]
+    return url === undefined ? left : [...left, { place, url, documents, frames, isAnswer }]
   } catch (error) {
     const scope = 'TabSessionPersistence'
     if (!tab.isPrivate) logWarning(`tab_webview_state_restore_failed tabId=${tab.id}`, { scope, error })

@@ -10,10 +10,11 @@ export class ReturningFrames {
   readonly #view: VexlanWebViewController
   #returned: readonly PageFrame[] = []
   #missing = new Set<KeptDocument>()
+  #isKnownToEngine = false
 
   constructor(view: VexlanWebViewController) {
     this.#view = view
-    view.onPageMessage('cameBack', (_, frame) => {
+    view.onPageMessage('frameCame', (_, frame) => {
       this.#returned = [...this.#returned, frame].slice(-mostFrames)
       this.#give()
     })
@@ -25,7 +26,8 @@ export class ReturningFrames {
   }
 
   /** Those of the page that is there now. */
-  expect(kept: readonly KeptDocument[]): void {
+  expect(kept: readonly KeptDocument[], { isKnownToEngine = false } = {}): void {
+    this.#isKnownToEngine = isKnownToEngine
     this.#missing = new Set(kept)
     this.#give()
   }
@@ -38,7 +40,9 @@ export class ReturningFrames {
       if (!kept) continue
       this.#returned = this.#returned.filter((each) => each !== frame)
       missing.delete(kept)
-      const state: GivenDocumentState = { scrollPlaces: [], fields: kept.fields, isKnownToEngine: true }
+      const isKnownToEngine = this.#isKnownToEngine
+      const scrollPlaces = isKnownToEngine ? [] : kept.scrollPlaces
+      const state: GivenDocumentState = { scrollPlaces, fields: kept.fields, isKnownToEngine }
       this.#view.askPage('restoreDocumentState', state, frame.frameId).catch(() => {
         missing.add(kept)
         this.#give()

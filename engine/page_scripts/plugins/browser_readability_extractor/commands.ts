@@ -59,6 +59,7 @@ async function extract(manner: { readonly asShown?: boolean; readonly hasFrames?
     plainText: text,
     renderedContent: renderedText(blocks),
     isProbablyReaderable: isReaderable,
+    isFrameset: document.body instanceof HTMLFrameSetElement,
     contentHtml: article?.content?.innerHTML ?? '',
     excerpt: article?.excerpt ?? '',
     siteName: article?.siteName ?? '',
