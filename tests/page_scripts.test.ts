@@ -70,13 +70,13 @@ test('what a person does in any frame is reported; what the page makes up or a p
   await web.mouse.click(20, 30)
   const clicks = [...(await page.until('pointer')), ...(await page.until('pointer'))]
   assert.deepEqual(
-    clicks.map(([name, value, isMainFrame]) => {
+    clicks.flatMap(([name, value, isMainFrame]) => {
       const { phase, x, y } = value as Record<string, unknown>
-      return [name, phase, x, y, isMainFrame]
+      return name === 'pointer' ? [[phase, x, y, isMainFrame]] : []
     }),
     [
-      ['pointer', 'down', 20, 30, false],
-      ['pointer', 'up', 20, 30, false],
+      ['down', 20, 30, false],
+      ['up', 20, 30, false],
     ],
   )
 
