@@ -466,6 +466,21 @@ test('an address asked for while another page is just arriving is reached', asyn
   }
 })
 
+test('an address entered right as the page before it comes is searched for where there is no such host', async (t) => {
+  const site = await startTestSite(t, { '/before': 'before', '/search': 'found' })
+  await shared.run(
+    (before, search) => {
+      const { navigation } = testTabs.tabInFront()
+      const enter = () => void navigation.load({ url: 'https://plan.invalid/', searchUrl: search })
+      document.addEventListener('loadcommit', enter, { capture: true, once: true })
+      navigation.load({ url: before })
+    },
+    site.url('/before'),
+    site.url('/search'),
+  )
+  await shared.until(site.url('/search'))
+})
+
 test('nothing of a closed page stays in the window', async (t) => {
   const site = await startTestSite(t, { '/': 'a page' })
   const { window } = shared.browser

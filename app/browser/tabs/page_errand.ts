@@ -81,6 +81,11 @@ export class PageErrand {
     return this.requested !== undefined || this.reopened?.hasCommitted === false
   }
 
+  /** Whether the engine has not even begun to load what was asked for. */
+  get isUnbegun(): boolean {
+    return this.requested !== undefined && this.hasCommitted
+  }
+
   /** Whether a page is on its way, whoever has sent for it. */
   get isAwaited(): boolean {
     return this.isSent || !this.hasCommitted || this.#step !== undefined

@@ -403,6 +403,9 @@ export class TabNavigation {
       onPageCommitVisible: (_, url = '') => {
         this.#arrivals.onPage()
         this.#uncover(url)
+        this.#failure = undefined
+        // The one before may still come after another has been asked for.
+        if (this.#errand.isUnbegun) return
         this.#onCommit()
         this.#showNewPage(url)
       },
@@ -441,7 +444,7 @@ export class TabNavigation {
     loading
       .then((isSilent) => {
         if (!isSilent || insecureUrl === undefined || !isStillWanted()) return
-        this.#send({ requested: { url: insecureUrl, fallbackUrl: url } }, insecureUrl)
+        this.#send({ requested: { ...requested, url: insecureUrl, fallbackUrl: url } }, insecureUrl)
       })
       .catch((error) => {
         logTabWarning(this.#tab, `load_refused tabId=${this.#tab.id}`, error)
