@@ -448,6 +448,23 @@ test('who presses the field while a page has the keyboard types into the field',
   }
 })
 
+test('whoever comes back to the field right after Enter types there, and what was entered opens', async (t) => {
+  const site = await startTestSite(t, { '/1': 'one', '/2': 'two' })
+  const { window, chromium } = await sharedBrowser(t)
+  const field = await element(window, desktopField)
+  const waysBack = { '/1': () => field?.click(), '/2': () => pressKey(window, 'Control+l') }
+  for (const [path, comeBack] of Object.entries(waysBack)) {
+    await clickOn(window, desktopField)
+    await window.keyboard.type(site.url(path))
+    await keepBusy(window)
+    await Promise.all([window.keyboard.press('Enter'), comeBack()])
+    await window.keyboard.type('typed')
+    await chromium.waitForTarget((target) => target.url() === site.url(path))
+    await untilText(window, desktopField, 'typed')
+    await window.keyboard.press('Escape')
+  }
+})
+
 test('what is typed right after a key that leads to the field is in the field, and the page hears none of it', async (t) => {
   const site = await startTestSite(t, {
     '/': `page <script>

@@ -104,7 +104,7 @@ export class OmniboxEditController {
     if (this.isEditing) this.#goOnIn(field)
     let isFirstPress = false
     on('mousedown', () => {
-      isFirstPress = !this.isEditing
+      isFirstPress = this.#beginAfterEnter() || !this.isEditing
       // The engine still has what was selected last time, and a click into a selection takes it away at the very end.
       if (isFirstPress) getSelection()?.removeAllRanges()
     })
@@ -171,6 +171,7 @@ export class OmniboxEditController {
 
   /** Whoever presses the field's key in the middle of typing wants to begin anew. */
   beginAnew(): void {
+    this.#beginAfterEnter()
     const hasKeyboard = this.isEditing && document.activeElement === this.#field
     this.placeCaretAtEnd()
     if (hasKeyboard) this.#field?.select()
@@ -439,6 +440,19 @@ export class OmniboxEditController {
     this.#submission = undefined
     const { submitText, meaning } = this.#chosenRow ?? { submitText: this.text }
     if (submitText.trim() !== '') finish?.(submitText, meaning)
+  }
+
+  /**
+   * Whoever comes back to the field before what they entered has left it begins anew, and keeps the keyboard. Answers whether
+   * it was so.
+   */
+  #beginAfterEnter(): boolean {
+    if (!this.#submission?.finish) return false
+    this.#finishSubmission()
+    this.leaveEditMode({ restoreText: false })
+    this.#write(this.text)
+    this.#beginEditing()
+    return true
   }
 
   get #chosenRow(): SuggestionRow | undefined {

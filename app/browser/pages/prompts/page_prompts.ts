@@ -17,6 +17,7 @@ import { PageQuestion } from './page_question.ts'
 import { decideGeolocation, decidePermissionRequest } from './permission_prompts.tsx'
 import { askToSendAgain, wouldSendAgain } from './send_again_prompt.tsx'
 import { askToSignIn } from './sign_in_prompt.tsx'
+import { untilNobodyTypes } from './until_nobody_types.ts'
 
 /** Everything that a page asks of the person. */
 export function answersOfPerson(holder: PageHolder): Partial<WebViewEvents> {
@@ -88,6 +89,7 @@ export function answersOfPerson(holder: PageHolder): Partial<WebViewEvents> {
       hung = new AbortController()
       const question = plainQuestionOf(page, hung.signal)
       const other = await pageInTheWayOf(page)
+      await untilNobodyTypes()
       page.drawAnew()
       if (await askToEndPage(question, other)) await (other?.endScript() ?? page.terminate())
     },

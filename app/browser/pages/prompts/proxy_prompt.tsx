@@ -1,28 +1,21 @@
 import { proxySignIn } from '../../../../protocol/host_channels.ts'
 import type { HttpAuthResponse } from '../../../../protocol/page_views.ts'
-import { glassModalStack, showGlassModal } from '../../../design/overlays/overlay_stack.ts'
+import { showGlassModal } from '../../../design/overlays/overlay_stack.ts'
 import { callHost, serveHost } from '../../../platform/host_channels.ts'
-import { store } from '../../../platform/store.ts'
-import { isAddressTypedProvider } from '../../omnibox/omnibox.ts'
 import { SignInPrompt } from './sign_in_prompt.tsx'
+import { isAddressTyped, untilNobodyTypes } from './until_nobody_types.ts'
 
-const stillTypingMs = 2000
-let lastKeyAtMs = 0
 /** On a slow line it takes a while until the proxy refuses what somebody has begun. */
 const begunWithinMs = 5000
 let lastPressAtMs = 0
 addEventListener(
   'keydown',
   ({ key }) => {
-    lastKeyAtMs = performance.now()
-    if (key === 'Enter') lastPressAtMs = lastKeyAtMs
+    if (key === 'Enter') lastPressAtMs = performance.now()
   },
   true,
 )
 addEventListener('pointerdown', () => (lastPressAtMs = performance.now()), true)
-
-/** Below a page of ours the field waits with what was typed. */
-const isAddressTyped = () => store.get(isAddressTypedProvider) && !glassModalStack.hasPage
 
 const refusedAtMs = new Map<string, number>()
 
@@ -32,13 +25,6 @@ function isUnwanted(proxy: string): boolean {
   if (refused === undefined) return false
   const isBegun = lastPressAtMs > refused && performance.now() - lastPressAtMs < begunWithinMs
   return !isBegun || isAddressTyped()
-}
-
-/** A panel of ours keeps nobody from answering: often it is what waits for the network. */
-async function untilNobodyTypes(): Promise<void> {
-  const isBusy = () =>
-    isAddressTyped() || glassModalStack.top?.isMenu || performance.now() - lastKeyAtMs < stillTypingMs
-  while (isBusy()) await new Promise((resolve) => setTimeout(resolve, 100))
 }
 
 /** No page has asked, so none has to be in front. */
