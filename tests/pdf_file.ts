@@ -24,6 +24,8 @@ interface PdfPage {
   readonly fillingBytes?: number
   /** Below the first line, each below the other. Their letters are Latin only. */
   readonly fields?: readonly PdfField[]
+  /** Beside the first line: who has written what. All others answer the first one. */
+  readonly comments?: readonly (readonly [author: string, text: string])[]
 }
 
 interface PdfField {
@@ -32,6 +34,8 @@ interface PdfField {
   readonly values: readonly string[]
   /** Of one to choose from: other words can be written there, and these have been. */
   readonly ownWords?: string
+  /** Of a button: what pressing it does. */
+  readonly action?: string
 }
 
 interface PdfHeading {
@@ -85,6 +89,7 @@ export function pdfFile(
       size = [612, 792],
       fillingBytes = 0,
       fields = [],
+      comments = [],
     } = page
     const [width, height] = size
     const picture = hasPicture ? 'q 612 0 0 792 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID \x7f EI Q' : ''
@@ -114,7 +119,15 @@ export function pdfFile(
       : ''
     const placed = fields.map((field, index) => add(fieldAt(field, height - 110 - 30 * index, add)))
     allFields.push(...placed)
-    return add(`<< /Type /Page /Parent ${branches[Math.floor(index / branchSize)]} /MediaBox [0 0 ${width} ${height}] /Rotate ${isTurned ? 90 : 0} /Contents ${contents} /Annots [${links} ${placed.join(' ')}]
+    const notes: string[] = []
+    for (const [author, text] of comments) {
+      const answered = notes[0] ? `/IRT ${notes[0]}` : ''
+      const place = `/Rect [420 ${height - 77} 440 ${height - 57}]`
+      notes.push(
+        add(`<< /Type /Annot /Subtype /Text /F 4 ${place} /T (${author}) /Contents (${text}) ${answered} >>`),
+      )
+    }
+    return add(`<< /Type /Page /Parent ${branches[Math.floor(index / branchSize)]} /MediaBox [0 0 ${width} ${height}] /Rotate ${isTurned ? 90 : 0} /Contents ${contents} /Annots [${links} ${[...placed, ...notes].join(' ')}]
       /Resources << /Font << /L ${latin} /C ${chinese} /H ${hebrew} >> >> >>`)
   })
   const list = (headings: readonly PdfHeading[], parent: string): string => {
@@ -164,10 +177,11 @@ export function pdfFile(
 }
 
 function fieldAt(field: PdfField, top: number, add: (content: string) => string): string {
-  const { name, values, ownWords } = field
+  const { name, values, ownWords, action } = field
   const look = add('<< /Type /XObject /Subtype /Form /BBox [0 0 20 20] /Length 0 >>\nstream\n\nendstream')
-  const kind =
-    values.length === 0
+  const kind = action
+    ? `/FT /Btn /Ff 65536 /A << /S ${action} >>`
+    : values.length === 0
       ? `/FT /Btn /V /Off /AS /Off /AP << /N << /Yes ${look} /Off ${look} >> >>`
       : values.length === 1
         ? `/FT /Tx /V (${values[0]})`

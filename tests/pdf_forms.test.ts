@@ -160,6 +160,8 @@ test('a list shows what was chosen there, and takes other words where the docume
         { name: 'Sex', values: ['female', 'male'] },
         { name: 'Country', values: ['Austria', 'Germany'], ownWords: 'Liechtenstein' },
         { name: 'Team', values: ['Sales', 'Big store'], ownWords: '' },
+        { name: 'Clear', values: [], action: '/ResetForm' },
+        { name: 'Print', values: [], action: '/Named /N /Print' },
       ],
     },
     ...Array.from({ length: 5 }, () => ({ lines: ['Instructions'] })),
@@ -168,9 +170,9 @@ test('a list shows what was chosen there, and takes other words where the docume
     '/': (_, response) => response.writeHead(200, { 'content-type': 'application/pdf' }).end(file),
   })
   const profile = newProfile()
-  const { window } = await openTestBrowser(t, { profile, urls: [site.url('/')] })
+  const { window, chromium } = await openTestBrowser(t, { profile, urls: [site.url('/')] })
   const fields = () =>
-    window.$$eval('.pdf-pages [data-element-id]', (all) =>
+    window.$$eval('.pdf-pages :is(input, select):not([tabindex="-1"])', (all) =>
       all.map((each) => (each as HTMLInputElement).value),
     )
   await window.waitForSelector(field('Sex'))
@@ -196,12 +198,20 @@ test('a list shows what was chosen there, and takes other words where the docume
   await window.waitForSelector(field('Sex'))
   assert.deepEqual(await fields(), entered)
   await pressKey(window, 'Control+s')
-  const saved = () => readdirSync(join(profile, 'downloads')).filter((name) => name.endsWith('.pdf'))
-  await eventually(() => saved().length, 1)
-  const values = (await readForm(t, readFileSync(join(profile, 'downloads', `${saved()}`)))).map(
-    ([, value]) => value,
-  )
-  assert.deepEqual(values, entered)
+  const saved = () => {
+    const folder = join(profile, 'downloads')
+    const files = readdirSync(folder).filter((name) => name.endsWith('.pdf'))
+    return files.map((name) => readFileSync(join(folder, name)))
+  }
+  await eventually(() => saved()[0]?.subarray(-6).toString(), '%%EOF\n')
+  const values = (await readForm(t, saved()[0] as Buffer)).map(([, value]) => value)
+  assert.deepEqual(values.slice(0, 3), entered)
+
+  const [clear, print] = await window.$$('.pdf-pages .buttonWidgetAnnotation a')
+  await clear?.click()
+  await eventually(fields, ['', '', ''])
+  await print?.click()
+  await chromium.waitForTarget((target) => target.url().startsWith('data:text/html'))
 })
 
 test('a form that was filled in and not saved is never closed by Back, and otherwise only after a question', async (t) => {

@@ -484,6 +484,30 @@ test('Chinese text is copied without the line ends of the paper, and what stands
   }
 })
 
+test('what others have written about a document is read where its sign stands', async (t) => {
+  const file = pdfFile([
+    {
+      lines: ['Contract'],
+      comments: [
+        ['Ben', 'Which rent?'],
+        ['Anna', 'With heating.'],
+      ],
+    },
+  ])
+  const site = await startTestSite(t, {
+    '/': (_, response) => response.writeHead(200, { 'content-type': 'application/pdf' }).end(file),
+  })
+  const { window } = await openTestBrowser(t, { urls: [site.url('/')] })
+  const sign = await window.waitForSelector('.pdf-pages .comment button')
+  await drawn(window)
+  const text = '.pdf-pages .comment > div'
+  await window.waitForSelector(text, { hidden: true })
+  await sign?.hover()
+  await window.waitForSelector(text, { visible: true })
+  const read = await window.$$eval(`${text} :is(b, p)`, (parts) => parts.map((part) => part.textContent))
+  assert.deepEqual(read, ['Ben', 'Which rent?', 'Anna', 'With heating.'])
+})
+
 test('Hebrew is copied, found and selected as it is read, from the right', async (t) => {
   const lines = ['הבה נגילה', 'הבה נגילה ונשמחה', '1 עורו אחים בלב שמח 4']
   const printed = lines.map((line) => [...line].reverse().join(''))

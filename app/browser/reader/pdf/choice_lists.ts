@@ -11,6 +11,7 @@ export class ChoiceLists {
   readonly #storage: Storage
   /** What the document has in those that take a person's own words, by their ids. */
   readonly #open = new Map<string, string>()
+  readonly #finished = new WeakSet<HTMLSelectElement>()
 
   constructor(storage: Storage) {
     this.#storage = storage
@@ -20,20 +21,29 @@ export class ChoiceLists {
     if (combo && fieldFlags & takesOwnWords) this.#open.set(id, [fieldValue].flat().join())
   }
 
-  /** As soon as the library has made the fields of a page. */
+  /** As soon as the library has made the fields of a page, or has changed their size. */
   finish(page: HTMLElement): void {
     for (const list of page.querySelectorAll<HTMLSelectElement>('select[data-element-id]')) {
+      if (this.#finished.has(list)) continue
+      this.#finished.add(list)
       const { elementId: id = '' } = list.dataset
-      const { value: entered } = this.#storage.getValue(id, {}) as { readonly value?: unknown }
-      // The library chooses each that is a part of the entered one: "male" for "female".
-      if (typeof entered === 'string') list.value = entered
       const inDocument = this.#open.get(id)
-      if (inDocument !== undefined) this.#addText(list, typeof entered === 'string' ? entered : inDocument)
+      const show =
+        inDocument === undefined ? (value: string) => Object.assign(list, { value }) : this.#addText(list)
+      const showEntered = () => {
+        const { value } = this.#storage.getValue(id, {}) as { readonly value?: unknown }
+        // The library chooses each that is a part of the entered one, "male" for "female", and the first one for none.
+        if (typeof value === 'string') show(value)
+      }
+      if (inDocument !== undefined) show(inDocument)
+      showEntered()
+      // By a button of the document.
+      list.addEventListener('resetform', showEntered)
     }
   }
 
-  /** Over the list, of which only the arrow is left. */
-  #addText(list: HTMLSelectElement, value: string): void {
+  /** Over the list, of which only the arrow is left. Answers what shows a value there. */
+  #addText(list: HTMLSelectElement): (value: string) => void {
     const { elementId: id = '' } = list.dataset
     const { name, disabled, required } = list
     const offered = list.querySelectorAll<HTMLOptionElement>('option:not([hidden])')
@@ -45,13 +55,11 @@ export class ChoiceLists {
     text.style.cssText = list.style.cssText
     text.style.backgroundColor = ''
     text.dataset.elementId = id
-    delete list.dataset.elementId
     list.tabIndex = -1
     const show = (value: string) => {
       text.value = options.find((option) => option.value === value)?.label ?? value
       list.selectedIndex = -1
     }
-    show(value)
     text.addEventListener('input', () => {
       const value = options.find(({ label }) => label === text.value)?.value ?? text.value
       this.#storage.setValue(id, { value })
@@ -67,5 +75,6 @@ export class ChoiceLists {
       text.focus()
     })
     list.after(text)
+    return show
   }
 }

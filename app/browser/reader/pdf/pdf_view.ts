@@ -8,6 +8,7 @@ import { type FieldInHand, followFieldKeys } from './field_keys.ts'
 import type { OpenPdf } from './open_pdf_file.ts'
 import { PageSizes } from './page_sizes.ts'
 import { PageTexts } from './page_texts.ts'
+import { showComments } from './pdf_comments.ts'
 import type { PdfPlace } from './pdf_document.ts'
 import { PdfEntries, type PdfEntry } from './pdf_entries.ts'
 import { linkServiceOf, type PdfLink } from './pdf_links.ts'
@@ -36,6 +37,8 @@ interface PdfViewOptions {
   /** Where somebody was writing when it was left. */
   readonly field: FieldInHand | undefined
   readonly openLink: (link: PdfLink) => void
+  /** A button of the document was pressed that does so. */
+  readonly print: () => void
   readonly onFailed: () => void
   /** A page was jumped to. */
   readonly onJump: () => void
@@ -70,7 +73,7 @@ export class PdfView {
   #width = 0
 
   constructor(options: PdfViewOptions) {
-    const { container, pdf, place, entries, field, openLink, onFailed, onJump } = options
+    const { container, pdf, place, entries, field, openLink, print, onFailed, onJump } = options
     const { library, document } = pdf
     const { signal } = this.#ending
     this.pdf = pdf
@@ -148,8 +151,11 @@ export class PdfView {
     })
     eventBus.on('annotationlayerrendered', ({ source }: PageRendered) => {
       this.entries.lists.finish(source.div)
+      // Without them, the page can be read all the same.
+      showComments(source).catch(() => {})
       this.marks.show(source)
     })
+    eventBus.on('namedaction', ({ action }: { readonly action: string }) => action === 'Print' && print())
     const goToPage = (page: number) => this.goToPage(page)
     this.#fields = followFieldKeys({ document, viewer: this.#viewer, eventBus, goToPage, signal }, field)
     container.addEventListener('scroll', () => layers.wait(), { passive: true, signal })

@@ -3,11 +3,13 @@ import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { type RefObject, useLayoutEffect, useState } from 'react'
 import { showBrowserToast } from '../../../design/overlays/toasts.ts'
 import { pair } from '../../../l10n/l10n.ts'
+import { store } from '../../../platform/store.ts'
 import { logWarning } from '../../../telemetry/app_logger.ts'
 import { bottomBar } from '../../chrome/bottom_bar_controller.ts'
 import { browserPageFindService } from '../../find/page_find_service.ts'
 import { findTab } from '../../tabs/open_tabs.ts'
 import { shownUrl } from '../../tabs/tab_state.ts'
+import { presentationProvider } from '../presentation/presentation.ts'
 import { keepReading } from './kept_reading.ts'
 import { reloadPdf } from './load_pdf.ts'
 import { nameTab } from './name_tab.ts'
@@ -89,6 +91,7 @@ export function useOpenPdf({
         entries,
         field: document.field,
         openLink: (link) => openPdfLink(tab, link),
+        print: () => store.get(presentationProvider).print?.(),
         onFailed: () => document.fail('damaged'),
         onJump: () => bottomBar.settle('expanded', 'instant'),
       })
