@@ -158,3 +158,17 @@ test('whoever writes in a frame types on at the caret, whatever has been over th
     }
   }
 })
+
+test('what is typed while the assistant opens is in its field, also when it has been open before', async (t) => {
+  const { window } = await openTestBrowser(t)
+  const field = '[data-testid="notebook-chat-input-field"]'
+  for (const words of ['first', 'second', 'third']) {
+    await pressKey(window, 'Control+j')
+    await window.keyboard.type(words)
+    await eventually(() => window.$eval(field, (it) => (it as HTMLTextAreaElement).value), words)
+    await pressKey(window, 'Control+a')
+    await window.keyboard.press('Backspace')
+    await window.keyboard.press('Escape')
+    await window.waitForSelector(field, { hidden: true })
+  }
+})

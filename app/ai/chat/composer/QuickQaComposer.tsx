@@ -1,6 +1,6 @@
 import { atom, useAtom, useAtomValue } from 'jotai'
 import { ArrowUp, Plus, Search, Square } from 'lucide-react'
-import { type KeyboardEvent, type RefObject, useContext, useEffect, useRef } from 'react'
+import { type KeyboardEvent, type RefObject, useContext, useEffect, useReducer, useRef } from 'react'
 import { activeTabIdProvider } from '../../../browser/workspace/workspace.ts'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { useCaretBehindText } from '../../../design/form/caret_behind_text.ts'
@@ -44,7 +44,10 @@ export function QuickQaComposer({
 }: QuickQaComposerProps) {
   const texts = useTexts()
   const leaveChat = useContext(LeaveChat)
-  const [draft, setDraft] = useAtom(conversation.draftProvider)
+  const [, setDraft] = useAtom(conversation.draftProvider)
+  const [, draw] = useReducer((count: number) => count + 1, 0)
+  // Whoever types while the panel opens is faster than what tells this field of a new text, and would lose each letter.
+  const draft = store.get(conversation.draftProvider)
   const { threadId, isBusy } = state
   const images = useAtomValue(threadId === undefined ? noAttachments : attachmentsProvider(threadId))
   const body = useRef<HTMLDivElement>(null)
@@ -154,7 +157,10 @@ export function QuickQaComposer({
             aria-label={texts.notebookDetail.askPlaceholder}
             enterKeyHint="send"
             data-testid="notebook-chat-input-field"
-            onChange={({ target }) => setDraft(target.value)}
+            onChange={({ target }) => {
+              setDraft(target.value)
+              draw()
+            }}
             onKeyDown={sendByKey}
           />
           <CircleIconButton
