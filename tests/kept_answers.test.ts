@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { rmSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { after, test } from 'node:test'
+import { setTimeout as pause } from 'node:timers/promises'
 import { buildTestWindow } from './build_test_window.ts'
 import { eventually } from './eventually.ts'
 import type { TestLifecycle } from './page_lifecycle_window.ts'
@@ -117,6 +118,72 @@ test('the answer to a form is there after a power cut, reloads and steps, as it 
   await again.go(-1)
   await isThere()
   assert.deepEqual(asked, [])
+})
+
+test('an answer is kept in a tab of its own, in older letters and without a length, and an endless one shows at once', async (t) => {
+  const page = (charset: string, thanks: string) =>
+    Buffer.concat([
+      Buffer.from(`<!doctype html><meta charset="${charset}"><p id="text">No. 984 `),
+      Buffer.from(thanks, 'hex'),
+      Buffer.from(`</p><script>text.append('!')</script><noscript>no scripts</noscript>`),
+    ])
+  const inGbk = page('gbk', 'd0bbd0bb')
+  const answers = [
+    { target: '_blank', bytes: inGbk, length: inGbk.length },
+    { target: '_blank', bytes: inGbk },
+    { target: '_self', bytes: inGbk },
+    { target: '_blank', bytes: page('utf-8', 'e8b0a2e8b0a2') },
+  ]
+  let asked = 0
+  const pages = answers.flatMap(({ target, bytes, length }, index) => [
+    [
+      `/form/${index}`,
+      `<form method="post" target="${target}" action="/${index}"><input><button>Send</button></form>`,
+    ],
+    [
+      `/${index}`,
+      async (_: IncomingMessage, response: ServerResponse) => {
+        asked++
+        response.writeHead(200, { 'content-type': 'text/html', ...(length && { 'content-length': length }) })
+        response.write(bytes.subarray(0, 60))
+        await pause(300)
+        response.end(bytes.subarray(60))
+      },
+    ],
+  ])
+  const site = await startTestSite(t, {
+    ...Object.fromEntries(pages),
+    '/many': '<form method="post" target="_blank" action="/endless"><button>Send</button></form>',
+    '/endless': (_, response) =>
+      void response.writeHead(200, { 'content-type': 'text/html' }).write('<p>1 of many</p>'),
+  })
+  const profile = newProfile()
+  const window = await AnsweredWindow.open(t, folder, { profile })
+  const tabs: string[] = []
+  for (const index of answers.keys()) {
+    await window.send(site.url(`/form/${index}`), site.url(`/${index}`))
+    const [tabId, place] = await window.run(() => {
+      const { id, state } = testTabs.tabInFront()
+      return [id, state.history.currentIndex ?? 0] as const
+    })
+    tabs.push(tabId)
+    const text = async () => (await window.browser.core.askAnswers('read', { tabId, place }))?.text ?? ''
+    await eventually(async () => (await text()).includes('No. 984 谢谢'), true)
+  }
+  await window.openTab(site.url('/many'))
+  await (await window.page(site.url('/many'))).click('button')
+  await eventually(() => window.text(site.url('/endless')), '1 of many')
+  await window.killAll()
+  assert.equal(asked, 4)
+
+  const again = await AnsweredWindow.open(t, folder, { profile })
+  for (const [index, tabId] of tabs.entries()) {
+    await again.showTab(tabId)
+    await eventually(() => again.text(site.url(`/${index}`)), 'No. 984 谢谢!')
+    const letters = await (await again.page(site.url(`/${index}`))).evaluate(() => document.characterSet)
+    assert.equal(letters, index < 3 ? 'GBK' : 'UTF-8')
+  }
+  assert.equal(asked, 4)
 })
 
 test('Back from the answer to a form in a tab of its own leaves the tab there, though the answer be still to come', async (t) => {

@@ -1240,7 +1240,7 @@ const longForm = `<title>long</title><input name="tick" type="checkbox"><input n
   <input name="one" type="radio" value="1" checked><input name="one" type="radio" value="2">
   <select><option>a</option><option>b</option></select><select multiple><option>c<option>d<option>e</select>
   <input type="number" value="1"><button>more</button><textarea id="mail"></textarea>
-  <input type="date"><input id="day" readonly><div contenteditable>note</div><p contenteditable>has a <b>form</b></p>
+  <input type="date"><input id="day" readonly><input class="span" autocomplete="off"><input class="span" autocomplete="off"><div contenteditable>note</div><p contenteditable>has a <b>form</b></p>
   <script>
     onbeforeunload = (event) => event.preventDefault()
     // As a stepper does, and an editor that stands in a field's place.
@@ -1256,6 +1256,15 @@ const longForm = `<title>long</title><input name="tick" type="checkbox"><input n
       day.dataset.taken = day.value
       day.readOnly = true
     }
+    // And one for two days, which takes each between coming to it and leaving it.
+    let entered
+    for (const each of document.querySelectorAll('.span')) {
+      each.onfocus = () => { entered ??= each }
+      each.onblur = () => {
+        if (entered === each) each.dataset.taken = each.value
+        entered = undefined
+      }
+    }
   </script>`
 
 /** Everything that a person can change in it. */
@@ -1266,7 +1275,7 @@ function whatIsChosen(page: Page): Promise<unknown> {
     date: document.querySelector<HTMLInputElement>('[type=date]')?.value,
     count: document.querySelector<HTMLInputElement>('[type=number]')?.value,
     mail: document.querySelector('textarea')?.value,
-    day: document.querySelector<HTMLInputElement>('#day')?.dataset.taken,
+    days: [...document.querySelectorAll<HTMLInputElement>('#day, .span')].map(({ dataset }) => dataset.taken),
     notes: [...document.querySelectorAll('[contenteditable]')].map((note) => note.innerHTML),
   }))
 }
@@ -1323,6 +1332,10 @@ test('after the end of all processes everything is where it was, and of what was
   await choosing.type('[type=date]', '03042025')
   await choosing.click('#day')
   await choosing.keyboard.type('4 March')
+  for (const day of ['5 March', '7 March']) {
+    await choosing.keyboard.press('Tab')
+    await choosing.keyboard.type(day)
+  }
   for (let count = 1; count < 3; count++) await choosing.click('button')
   await choosing.click('div')
   await choosing.keyboard.press('End')

@@ -55,6 +55,7 @@ import { askForSight } from './reporter/sight.ts'
 import { noteSecret, reportSignIn } from './reporter/sign_in.ts'
 import './reporter/shown_file.ts'
 import { keepStandInApart } from './reporter/stand_in_list.ts'
+import './reporter/standing_page.ts'
 import {
   leaveSuggestions,
   moveInSuggestions,

@@ -18,6 +18,7 @@ import type { LiveFrame } from './frames.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 import { toEntries } from './loads.ts'
+import { encodeText } from './older_letters.ts'
 import { describeProtectionSpace } from './protection_space.ts'
 import { ResponseHeaders } from './response_headers.ts'
 import { longestCopyBytes } from './shown_file.ts'
@@ -140,7 +141,7 @@ export class DocumentRequests {
       requestId,
       responseCode: kept.status,
       responseHeaders: [...kept.headers],
-      body: Buffer.from(kept.text).toString('base64'),
+      body: encodeText(kept.text, headers.charset).toString('base64'),
     })
   }
 

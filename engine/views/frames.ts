@@ -70,6 +70,8 @@ export class ViewFrames {
         this.#frames.set(frameId, frame)
         return frame
       }
+      // In a window that a page has opened, an answer may come before the engine tells of any frame.
+      if (session === view.session) frameOf(view.targetId)
       session.on('Page.frameAttached', ({ frameId, parentFrameId }) => {
         frameOf(frameId).parentId = parentFrameId
       })

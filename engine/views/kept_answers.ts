@@ -3,7 +3,7 @@ import type { AskAnswers, KeptAnswer } from '../../protocol/kept_answers.ts'
 import { longest } from '../../protocol/page_lengths.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
-import type { ResponseHeaders } from './response_headers.ts'
+import { ResponseHeaders } from './response_headers.ts'
 import { namesOfSent } from './sent_names.ts'
 
 type Paused = Protocol.Fetch.RequestPausedEvent
@@ -46,6 +46,8 @@ export class ViewKeptAnswers {
   /** A new one has no text yet. */
   #coming: ComingAnswer | undefined
   #shown: ShownAnswer | undefined
+  /** Of a new window, the tab may know the first document before the engine tells of it here. */
+  #early: ShownStep | undefined
   /** What the next request may be answered with. */
   #wanted: KeptAnswer | undefined
   /** By the entries of the engine's list, for which it would ask the server. */
@@ -63,12 +65,14 @@ export class ViewKeptAnswers {
     view.session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id !== view.targetId) return
       const answer = this.#coming?.url === frame.url ? this.#coming : undefined
-      this.#coming = this.#wanted = this.#shown = undefined
+      const early = this.#early
+      this.#coming = this.#wanted = this.#shown = this.#early = undefined
       if (!answer) return this.#rest()
       const { text } = answer
       const isKept = text !== undefined
       const content = isKept ? Promise.resolve({ ...answer, text }) : this.#read(answer, frame.loaderId)
       this.#shown = { content, isKept }
+      if (early) this.keep(early).catch(ignoreIfGone)
     })
   }
 
@@ -114,7 +118,7 @@ export class ViewKeptAnswers {
     }, ignoreIfGone)
   }
 
-  /** The engine has heard too late that somebody wants the text of what comes. An endless one is never held. */
+  /** The engine has heard too late that somebody wants the text of what comes. One without an end is never held. */
   lacksText({ length }: ResponseHeaders): boolean {
     return (
       !!this.#coming &&
@@ -134,8 +138,10 @@ export class ViewKeptAnswers {
   }
 
   /** The page has its step in the tab's history. */
-  async keep({ url, place, isAnswer }: ShownStep): Promise<void> {
+  async keep(step: ShownStep): Promise<void> {
+    const { url, place, isAnswer } = step
     const shown = this.#shown
+    this.#early = shown ? undefined : step
     // Another page with the same address may have come since.
     if (isAnswer !== (shown !== undefined)) return
     const answer = await shown?.content
@@ -159,19 +165,26 @@ export class ViewKeptAnswers {
   }
 
   async #readText(answer: Omit<KeptAnswer, 'text'>, requestId: string): Promise<KeptAnswer | undefined> {
-    const text = await this.#textOf(requestId)
+    const { worlds } = this.#view
+    const charset = String(await worlds.evaluate('document.characterSet'))
+    const sent = await this.#textOf(requestId, charset).catch(() => undefined)
     this.#rest()
-    if (!text || text.length > longest.keptAnswer) return undefined
-    const letters = String(await this.#view.worlds.evaluate('document.characterSet'))
-    if (letters === 'UTF-8') return { ...answer, headers: answer.headers.map(inUtf8), text }
+    const text = sent ?? (await worlds.ask('standingPage', null))
+    if (typeof text !== 'string' || text === '' || text.length > longest.keptAnswer) return undefined
+    const headers = answer.headers.filter(({ name }) => name.toLowerCase() !== 'content-type')
+    const type = new ResponseHeaders(answer.headers).mimeType ?? 'text/html'
     // The page's own forms are sent in its letters.
-    return /^[\0-\x7f]*$/.test(text) && !letters.startsWith('UTF-16') ? { ...answer, text } : undefined
+    return {
+      ...answer,
+      headers: [...headers, { name: 'Content-Type', value: `${type}; charset=${charset}` }],
+      text,
+    }
   }
 
-  async #textOf(requestId: string): Promise<string | undefined> {
+  async #textOf(requestId: string, charset: string): Promise<string | undefined> {
     const { frames, session, targetId } = this.#view
     const held = frames.get(targetId)?.shown?.content
-    if (held) return new TextDecoder('utf-8', { fatal: true }).decode(held)
+    if (held) return new TextDecoder(charset, { fatal: true }).decode(held)
     const { body, base64Encoded } = await session.send('Network.getResponseBody', { requestId })
     return base64Encoded ? undefined : body
   }
@@ -184,9 +197,4 @@ export class ViewKeptAnswers {
 
 function forbidsKeeping({ name, value }: Header): boolean {
   return name.toLowerCase() === 'cache-control' && /\bno-store\b/i.test(value)
-}
-
-function inUtf8({ name, value }: Header): Header {
-  const isType = name.toLowerCase() === 'content-type'
-  return { name, value: isType ? `${value.replace(/;.*/s, '')}; charset=utf-8` : value }
 }

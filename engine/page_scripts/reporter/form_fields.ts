@@ -147,9 +147,14 @@ export function fillField(
       const isOpened = field.matches('[readonly], [role=combobox], [aria-haspopup], [autocomplete=off i]')
       // Some calendars take a date only while they are open.
       if (field.matches('[readonly]')) field.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
+      // Of a first and a last day, others take each only if it is entered and left before the next.
+      if (isOpened) tellOfKeyboard(field, 'focus', 'focusin')
       ;(field as Field).value = value
       tellOfChange(field)
-      if (isOpened) leaveSoon(field)
+      if (isOpened) {
+        tellOfKeyboard(field, 'blur', 'focusout')
+        requestAnimationFrame(() => tellOfKeyboard(field, 'blur', 'focusout'))
+      }
       return true
     }
     case 'hidden':
@@ -181,13 +186,11 @@ export function fillField(
   }
 }
 
-/** Closes what has opened beside it, and what needs several fields takes them only then. */
-function leaveSoon(field: HTMLElement): void {
-  requestAnimationFrame(() => {
-    if (field === document.activeElement) return
-    field.dispatchEvent(new FocusEvent('blur'))
-    field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
-  })
+/** As if it had come or gone. What has opened beside the field closes with it, and what needs several fields takes them only then. */
+function tellOfKeyboard(field: HTMLElement, name: 'focus' | 'blur', bubblingName: string): void {
+  if (field === document.activeElement) return
+  field.dispatchEvent(new FocusEvent(name))
+  field.dispatchEvent(new FocusEvent(bubblingName, { bubbles: true }))
 }
 
 function isLoadedSince(ms: number): boolean {
