@@ -4,62 +4,57 @@ import { report, world } from './world.ts'
 
 /** Pages often fade to another colour; one look after the last change is enough. */
 const settleMs = 150
-/** Some pages never stop changing. */
-const patienceMs = 500
+/** Hearing of each change would slow pages down that change much. So we look again by ourselves, ever more seldom. */
+const pausesMs = { shortest: 500, longest: 4000 }
 const darkTheme = matchMedia('(prefers-color-scheme: dark)')
-let changes: MutationObserver | undefined
+const rootChanges = new MutationObserver(lookSoon)
+let isWanted = false
 let last: EdgeColors | undefined
 /** Seen once, and maybe those of a notice that is gone in a moment. A bar that stays is seen again. */
 let floating: { readonly colors: EdgeColors; readonly sinceMs: number } | undefined
+let pauseMs = pausesMs.shortest
 let timer: ReturnType<typeof setTimeout> | undefined
 
 /** Layout is read only while somebody wants to know. */
 function observe(wanted: boolean): void {
-  if (wanted === (changes !== undefined)) return
+  if (wanted === isWanted) return
+  isWanted = wanted
   const change = wanted ? addEventListener : removeEventListener
-  for (const type of ['scroll', 'resize', 'transitionend', 'animationend'])
+  for (const type of ['load', 'scroll', 'resize', 'transitionend', 'animationend', 'pointerup', 'keyup'])
     change(type, lookSoon, { capture: true, passive: true })
-  change('load', lookInTime, { capture: true })
-  changes?.disconnect()
-  changes = wanted ? new MutationObserver(noteChanges) : undefined
-  changes?.observe(document, { subtree: true, childList: true, attributes: true })
+  rootChanges.disconnect()
   last = undefined
-  if (wanted) lookSoon()
-  else stopWaiting()
-}
-
-function noteChanges(records: readonly MutationRecord[]): void {
-  const { documentElement: root, body } = document
+  clearTimeout(timer)
+  if (!wanted) return
   // Sites switch their theme with an attribute of one of these two.
-  const isOfPage = records.some(
-    ({ type, target }) => type === 'attributes' && (target === root || target === body),
-  )
-  if (isOfPage) lookSoon()
-  else lookInTime()
-}
-
-function lookInTime(): void {
-  timer ??= setTimeout(lookBehindFrame, patienceMs)
+  for (const element of [document.documentElement, document.body])
+    if (element) rootChanges.observe(element, { attributes: true })
+  lookSoon()
 }
 
 function lookSoon(): void {
-  stopWaiting()
-  timer = setTimeout(lookBehindFrame, settleMs)
+  pauseMs = pausesMs.shortest
+  lookAfter(settleMs)
 }
 
-function stopWaiting(): void {
+function lookAfter(delayMs: number): void {
   clearTimeout(timer)
-  timer = undefined
+  timer = setTimeout(lookBehindFrame, delayMs)
 }
 
 /** The layout is fresh there, and reading it costs nothing more. */
 function lookBehindFrame(): void {
-  timer = undefined
   requestAnimationFrame(() => setTimeout(look))
 }
 
 function look(): void {
-  if (!changes) return
+  if (!isWanted) return
+  tellColors()
+  lookAfter(pauseMs)
+  pauseMs = Math.min(pauseMs * 2, pausesMs.longest)
+}
+
+function tellColors(): void {
   const places = [1, innerHeight - 2]
   const colors = places.map(edgeColor) as unknown as EdgeColors
   if (isSame(colors, last)) {
@@ -67,13 +62,13 @@ function look(): void {
     return
   }
   const isSeenLong =
-    floating && isSame(colors, floating.colors) && performance.now() - floating.sinceMs >= patienceMs
+    floating && isSame(colors, floating.colors) && performance.now() - floating.sinceMs >= pausesMs.shortest
   if (isSeenLong || !places.some(isFloating)) {
     last = colors
     report('edgeColors', colors)
-  } else {
-    if (!isSame(colors, floating?.colors)) floating = { colors, sinceMs: performance.now() }
-    lookInTime()
+  } else if (!isSame(colors, floating?.colors)) {
+    floating = { colors, sinceMs: performance.now() }
+    pauseMs = pausesMs.shortest
   }
 }
 
@@ -153,4 +148,4 @@ function ask(): void {
 // Until it has painted something, the page before is still seen. A blank one never does.
 new PerformanceObserver(ask).observe({ type: 'paint', buffered: true })
 addEventListener('DOMContentLoaded', ask)
-darkTheme.addEventListener('change', () => changes && lookSoon())
+darkTheme.addEventListener('change', () => isWanted && lookSoon())
