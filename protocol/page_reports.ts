@@ -182,12 +182,15 @@ export interface PointerReport extends Place {
   /** Moves are reported while a button or finger is down. */
   readonly phase: 'down' | 'move' | 'up' | 'cancel'
   readonly pointer: 'mouse' | 'touch' | 'pen'
+  /** Whether the engine scrolls with this finger. Otherwise the page has it to itself, be it for a map or a drawing. */
+  readonly scrolls: boolean
   readonly id: number
   readonly buttons: number
   /** By the system's clock: the report may come long after it. */
   readonly atMs: number
 }
 
+/** Of a wheel that the page has no use of its own for, such as a map's. */
 export interface WheelReport extends Place {
   readonly deltaX: number
   readonly deltaY: number

@@ -142,6 +142,68 @@ test('the address can be edited though the bar has given way to the page', async
   }
 })
 
+test('the bar follows a page that scrolls, not a finger or wheel that the page has a use of its own for', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<meta name="viewport" content="width=device-width"><body style="margin: 0">
+      <p style="height: 250px; margin: 0">text
+      <p style="height: 300px; margin: 0; touch-action: none">drawing
+      <p style="height: 5000px; margin: 0">map
+      <script>
+        const map = document.querySelectorAll('p')[2]
+        for (const type of ['touchmove', 'wheel'])
+          map.addEventListener(type, (event) => event.preventDefault(), { passive: false })
+      </script>`,
+  })
+  const { window, chromium } = await sharedBrowser(t, { size, urls: [site.url('/')] })
+  const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
+  await drawn(page)
+  const isSmall = async () =>
+    (await window.$('[data-testid="browser-collapsed-address-bar"]:not([inert])')) !== null
+  const swipe = async (fromY: number, distance: number) => {
+    const finger = await window.touchscreen.touchStart(200, fromY)
+    for (let step = 1; step <= 10; step++) {
+      await finger.move(200, fromY + (distance * step) / 10)
+      await pause(16)
+    }
+    await finger.end()
+  }
+  const turnWheel = async (deltaY: number) => {
+    await window.mouse.move(200, 680)
+    for (let step = 1; step <= 10; step++) await window.mouse.wheel({ deltaY })
+  }
+  const actInPage = async (way: 1 | -1) => {
+    for (const y of [420, 680]) await swipe(y, -way * 250)
+    await turnWheel(way * 60)
+    await pause(500)
+  }
+  await actInPage(1)
+  assert.equal(await isSmall(), false)
+  await swipe(190, -180)
+  await eventually(isSmall, true)
+  await page.evaluate(() => scrollTo(0, 0))
+  await actInPage(-1)
+  assert.equal(await isSmall(), true)
+})
+
+test('the way out of immersive mode is told for longer than the engine speaks of a key that a phone has not', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>One</title>' })
+  const { window, chromium } = await sharedBrowser(t, { size, urls: [site.url('/')] })
+  await chromium.waitForTarget((target) => target.url() === site.url('/'))
+  const toldForMs = window.evaluate(async () => {
+    const until = async (isWanted: boolean) => {
+      const isTold = () =>
+        [...document.querySelectorAll('[role="status"]')].some((status) =>
+          status.textContent?.includes('top of the screen'),
+        )
+      while (isTold() !== isWanted) await new Promise(requestAnimationFrame)
+      return performance.now()
+    }
+    return -(await until(true)) + (await until(false))
+  })
+  await press(window, 'browser-page-menu-button', 'browser-page-menu-immersive-action')
+  assert.ok((await toldForMs) > 5500)
+})
+
 test('the keyboard on the screen never hides what it types into, be it in a frame of another site', async (t) => {
   const below = '<p style="height: 600px"><p><input><p style="height: 1900px">'
   const site = await startTestSite(t, {

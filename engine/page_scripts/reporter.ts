@@ -43,7 +43,7 @@ import { noteLeavingPlaces } from './reporter/names_around.ts'
 import { noteOpenList } from './reporter/open_list.ts'
 import { reportPinch } from './reporter/pinch.ts'
 import { fitPlainText } from './reporter/plain_text.ts'
-import { reportArrival, reportMouse, reportTouch } from './reporter/pointers.ts'
+import { noteFingerTaken, reportArrival, reportMouse, reportTouch } from './reporter/pointers.ts'
 import './reporter/printing.ts'
 import { keepReadingPlace, noteReadingPlace, noteReadingPlaceAfter } from './reporter/reading_place.ts'
 import './reporter/saved_link.ts'
@@ -110,7 +110,10 @@ listenToPerson({
     reportMouse(event)
   },
   pointerup: reportMouse,
-  pointercancel: reportMouse,
+  pointercancel(event) {
+    noteFingerTaken(event)
+    reportMouse(event)
+  },
   touchstart: reportTouch,
   touchmove: reportTouch,
   touchend: reportTouch,

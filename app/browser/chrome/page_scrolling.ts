@@ -14,13 +14,13 @@ function isInFront(tab: BrowserTabRuntime): boolean {
 addTabPageService((tab) => ({
   onWebViewCreated(view) {
     view.onPageMessage('pointer', (report) => {
-      const { phase, pointer, id, screenX, screenY } = report as PointerReport
+      const { phase, pointer, scrolls, id, screenX, screenY } = report as PointerReport
       // A mouse that is pressed selects text.
       if (pointer === 'mouse') return
       const nowMs = performance.now()
       if (phase === 'down' && isInFront(tab)) bottomBar.press(id, screenX, screenY, nowMs)
-      else if (phase === 'move') bottomBar.move(id, screenX, screenY, nowMs)
-      else if (phase !== 'down') bottomBar.lift(id, nowMs)
+      else if (phase === 'move' && scrolls) bottomBar.move(id, screenX, screenY, nowMs)
+      else if (phase === 'up' || phase === 'cancel') bottomBar.lift(id, nowMs)
     })
     view.onPageMessage('wheel', (report) => {
       const { deltaX, deltaY, ctrlKey } = report as WheelReport

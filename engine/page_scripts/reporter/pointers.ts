@@ -9,6 +9,7 @@ export function reportMouse(event: PointerEvent): void {
   report('pointer', {
     phase: type.slice('pointer'.length) as PointerReport['phase'],
     pointer: pointerType === 'pen' ? 'pen' : 'mouse',
+    scrolls: false,
     id,
     ...placeOf(event),
     buttons,
@@ -35,14 +36,22 @@ const touchPhases: Record<string, PointerReport['phase']> = {
 }
 
 let lastTouch: Touch | undefined
+let scrolls = false
+
+/** The engine takes a finger from the page when it begins to scroll with it, and only then. */
+export function noteFingerTaken({ pointerType }: PointerEvent): void {
+  if (pointerType === 'touch') scrolls = true
+}
 
 export function reportTouch(event: TouchEvent): void {
   const phase = touchPhases[event.type] as PointerReport['phase']
   const buttons = phase === 'down' || phase === 'move' ? 1 : 0
+  if (phase === 'down') scrolls = false
   for (const touch of event.changedTouches) {
     report('pointer', {
       phase,
       pointer: 'touch',
+      scrolls,
       id: touch.identifier,
       ...placeOf(touch),
       buttons,

@@ -1,3 +1,4 @@
+import { isScriptless } from '../is_scriptless.ts'
 import { report } from '../world.ts'
 import { placeOf } from './pointers.ts'
 
@@ -18,7 +19,13 @@ export function reportWheel(event: WheelEvent): void {
   const pixels = [1, 16, innerHeight][deltaMode] ?? 1
   const deltaX = event.deltaX * pixels
   const deltaY = event.deltaY * pixels
-  report('wheel', { deltaX, deltaY, ...placeOf(event), ctrlKey })
+  const turn = { deltaX, deltaY, ...placeOf(event), ctrlKey }
+  const tell = () => {
+    if (!event.defaultPrevented) report('wheel', turn)
+  }
+  if (isScriptless()) tell()
+  // Only when the page has answered it.
+  else setTimeout(tell)
   if (!ctrlKey) notePush(event, deltaX, deltaY)
 }
 

@@ -6,7 +6,8 @@ import { useTexts } from '../../../l10n/l10n.ts'
 import styles from './ImmersiveOverlay.module.css'
 import { exitImmersiveMode, immersiveModeProvider } from './immersive_mode.ts'
 
-const noticeMs = 2000
+/** Two seconds after the engine's own notice has gone, which stands above it and speaks only of a key. */
+const noticeMs = 6000
 
 /** What is left of our screens while a page has all of it: for a moment, how to get them back. */
 export function ImmersiveOverlay() {
