@@ -26,9 +26,11 @@ class TestPage {
   readonly #state: {
     executionPhase: BrowserTabState['executionPhase']
     picture: BrowserTabState['picture']
+    history: BrowserTabState['history']
   } = {
     executionPhase: 'hidden',
     picture: {} as BrowserTabState['picture'],
+    history: { entries: [], currentIndex: 0 },
   }
   readonly #execution
   #situation: PageSituation = {
@@ -92,6 +94,13 @@ class TestPage {
     this.#state.picture = undefined
   }
 
+  callItself(title: string): void {
+    this.#state.history = {
+      entries: [{ index: 0, url: 'https://example.org/', title, visitedAtMs: 0 }],
+      currentIndex: 0,
+    }
+  }
+
   change(changes: Partial<PageSituation>): void {
     this.#situation = { ...this.#situation, ...changes }
     this.#execution.follow(this.#situation)
@@ -115,6 +124,30 @@ test('a page behind others is frozen after half a minute and sleeps after a quar
     [await page.after(29), await page.after(1), await page.after(869), await page.after(1)],
     ['hidden', 'frozen', 'frozen', 'sleeping'],
   )
+})
+
+test('a frozen page runs for a moment each minute, so that it stays signed in, and on as soon as it is wanted', async () => {
+  const page = new TestPage()
+  page.change({ isShown: false })
+  const runs: boolean[] = []
+  for (const seconds of [30, 59, 1, 4, 1, 59, 1]) {
+    assert.match(await page.after(seconds), /frozen/)
+    runs.push(page.isRunning)
+  }
+  assert.deepEqual(runs, [false, false, true, true, false, false, true])
+  page.change({ isShown: true })
+  assert.equal(await page.after(60), 'active')
+  assert.equal(page.isRunning, true)
+})
+
+test('a page whose title tells how long somebody still has to wait goes on', async () => {
+  const page = new TestPage()
+  page.change({ isShown: false })
+  for (let before = 60; before > 0; before--) {
+    page.callItself(`${before} before you`)
+    assert.equal(await page.after(30), 'hidden')
+  }
+  assert.deepEqual([await page.after(30), await page.after(0)], ['sleeping', 'sleeping'])
 })
 
 test('pages that nobody has seen are drawn for their pictures one after another', async () => {

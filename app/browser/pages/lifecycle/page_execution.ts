@@ -5,6 +5,7 @@ import { hasPendingFormEdits, isWorkedIn } from '../../../userscripts/runtime/fo
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import { pageAreaProvider } from '../../chrome/page_area.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
+import { currentEntry } from '../../tabs/navigation_history.ts'
 import { allOpenTabs } from '../../tabs/open_tabs.ts'
 import { keepTabPicture } from '../pictures/tab_picture.ts'
 import type { Clock } from './clock.ts'
@@ -23,6 +24,11 @@ const sleepMs = 900_000
 const freezeWorkedInMs = 120_000
 /** How often it is looked whether what keeps a page has ended. */
 const checkIntervalMs = 30_000
+/**
+ * A frozen page runs for a moment now and then. Many ask their site every minute whether there is anything new, and lose
+ * its sign-in without that.
+ */
+const breath = { everyMs: 60_000, ms: 5000 }
 
 let leavingCount = 0
 /** Each is drawn whole for its picture: fifty at once take the memory of fifty windows. */
@@ -60,6 +66,8 @@ export class PageExecution {
   #isWatched = false
   #picture: Promise<void> | undefined
   #callOff = () => {}
+  #callOffBreath = () => {}
+  #titleBehind: string | undefined
   readonly #reviews = new SerialTaskChain()
 
   constructor(tab: BrowserTabRuntime, view: VexlanWebViewController, state: KeptPageState, clock: Clock) {
@@ -67,7 +75,10 @@ export class PageExecution {
     this.#view = view
     this.#state = state
     this.#clock = clock
-    tab.pageLifetime.addEventListener('abort', () => this.#callOff())
+    tab.pageLifetime.addEventListener('abort', () => {
+      this.#callOff()
+      this.#callOffBreath()
+    })
   }
 
   /** What a person has done there goes with the page, so only want of memory ends it. */
@@ -139,6 +150,7 @@ export class PageExecution {
   }
 
   async #resume(): Promise<void> {
+    this.#callOffBreath()
     this.#isStopped = false
     this.#record('execution', '前台恢复 frozen → active')
     await this.#view.activity.setExecutionActive(true)
@@ -148,6 +160,7 @@ export class PageExecution {
   #leaveBehind({ wasShown, hasLoaded }: { readonly wasShown: boolean; readonly hasLoaded: boolean }): void {
     if (this.#behindSinceMs === undefined) {
       this.#behindSinceMs = this.#clock.nowMs()
+      this.#titleBehind = this.#title
       if (this.leftAs > 0) this.leftAs = ++leavingCount
       this.#record('execution', this.#tab.isPageShown ? '应用进入后台' : '标签进入后台')
     }
@@ -178,9 +191,12 @@ export class PageExecution {
       this.#reviewAt(this.#clock.nowMs() + checkIntervalMs)
       return false
     }
+    // With another title it tells the person something, such as how many are before them.
+    const isTelling = !pressure && this.#title !== this.#titleBehind
+    this.#titleBehind = this.#title
     // For somebody who has done nothing in it, it works no longer than it stays.
     const mayWork = this.holdsWork || (!pressure && this.#clock.nowMs() < since + sleepMs)
-    if (!this.#isStopped && mayWork && (await this.#view.activity.isAtWork())) {
+    if (!this.#isStopped && (isTelling || (mayWork && (await this.#view.activity.isAtWork())))) {
       this.#reviewAt(this.#clock.nowMs() + checkIntervalMs)
       return false
     }
@@ -236,9 +252,30 @@ export class PageExecution {
     await this.#view.activity.setExecutionActive(false, playing)
     if (this.#isNeededSince(since)) return false
     this.#tab.update({ executionPhase: 'frozen' })
+    if (!playing) this.#breatheLater()
     this.#record('execution', `${reason}：active → frozen`)
     this.#log('debug', `tab_execution_native_ack tabId=${this.#tab.id} state=frozen`)
     return true
+  }
+
+  #breatheLater(): void {
+    this.#callOffBreath = this.#clock.callAfter(breath.everyMs, () => this.#try(this.#breathe()))
+  }
+
+  async #breathe(): Promise<void> {
+    const rest = async () => {
+      const canComeBack = await this.#state.store()
+      if (!this.#isStopped) return
+      this.#canComeBack = canComeBack
+      await this.#view.activity.setExecutionActive(false)
+      if (this.#isStopped) this.#breatheLater()
+    }
+    this.#callOffBreath = this.#clock.callAfter(breath.ms, () => this.#try(rest()))
+    await this.#view.activity.setExecutionActive(true)
+  }
+
+  get #title(): string | undefined {
+    return currentEntry(this.#tab.state.history)?.title
   }
 
   /** Whether the page has been needed after all, or has gone. */
