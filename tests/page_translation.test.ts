@@ -112,6 +112,63 @@ test('a page reads in the person’s language, first where they are, stays alive
   await eventually(() => page.evaluate('document.body.textContent'), 'thanks')
 })
 
+test('fields, buttons and lists speak the person’s language too, while their page and its server get their own words', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<!doctype html><html lang="de"><title>Formular</title><form action="/sent">
+      <input name="field" placeholder="Der Absatz"><textarea name="text" placeholder="Der Verweis">Eigenes</textarea>
+      <select name="chosen"><optgroup label="Der Verweis"><option>für alle</option></optgroup><option id="later">Der Absatz</option></select>
+      <input id="turn" type="button" value="Senden" onclick="value = value === 'Senden' ? 'Gezeichnet' : '?'">
+      <button type="button" title="Senden"><svg width="9" height="9"></svg></button>
+      <input type="submit" name="go" value="Senden">
+      </form><script>turn.ondblclick = () => { later.textContent = 'einem Verweis' }</script>`,
+    '/sent': 'thanks',
+  })
+  translateBy(server, inEnglish)
+  const page = await person.openPage(site.url('/'))
+  const labels = () =>
+    page.$$eval('form *', (parts) =>
+      parts.flatMap((part) => {
+        const { type, placeholder, label, title, value } = part as HTMLInputElement & HTMLOptionElement
+        const said = placeholder || label || title || (/button|submit/.test(type) && value)
+        return said || []
+      }),
+    )
+  const original = await labels()
+  await person.press(...translate)
+  const shown = [
+    'The paragraph',
+    'The link',
+    'The link',
+    'for everybody',
+    'The paragraph',
+    'Send',
+    'Send',
+    'Send',
+  ]
+  await eventually(labels, shown)
+  await person.window.waitForSelector('[data-testid="page-translation-sign"][data-phase="whole"]')
+  await person.press('page-translation-original')
+  await eventually(labels, original)
+  assert.equal(await page.$('option[label]'), null)
+  await person.press(...translate)
+  await eventually(labels, shown)
+
+  await drawn(page)
+  await page.click('#turn')
+  await eventually(() => page.$eval('#turn', (button) => (button as HTMLInputElement).value), 'Drawn')
+  await page.$eval('#turn', (button) => void button.dispatchEvent(new MouseEvent('dblclick')))
+  await eventually(() => page.$eval('#later', (option) => (option as HTMLOptionElement).label), 'a link')
+  await page.type('input', 'Kiel')
+  await page.click('[type=submit]')
+  await page.waitForFunction(() => location.pathname === '/sent')
+  assert.deepEqual(Object.fromEntries(new URL(page.url()).searchParams), {
+    field: 'Kiel',
+    text: 'Eigenes',
+    chosen: 'für alle',
+    go: 'Senden',
+  })
+})
+
 /** 40 paragraphs, of which the first few are near. It tells what it says when it is printed. */
 const longPage = async (test: TestEnd) => {
   const printed: string[] = []
@@ -265,7 +322,7 @@ test('what was read or written in a translated page is in its place after a rest
     (_, index) => `<p>Der Absatz ${index} mit einem Verweis für alle.</p>`,
   )
   const shown = `<html lang="de"><title>Seite</title>${lines.join('')}`
-  const form = `<html lang="de"><title>Seite</title><ul><li>${lines[0]}<input></ul>`
+  const form = `<html lang="de"><title>Seite</title><ul><li>${lines[0]}<input placeholder="Der Absatz mit einem Verweis"></ul>`
   const site = await startTestSite(t, { '/middle': shown, '/end': shown, '/form': form })
   const more = Array.from({ length: 60 }, (_, index) => ` more${index}`).join('')
   translateBy(server, (text) => inEnglish(text) + more)
@@ -296,6 +353,10 @@ test('what was read or written in a translated page is in its place after a rest
   const formPage = await reader.openPage(site.url('/form'))
   await reader.press(...translate)
   await reads(formPage, 'p', `The paragraph 0 with a link for everybody.${more}`)
+  await eventually(
+    () => formPage.$eval('input', ({ placeholder }) => placeholder),
+    `The paragraph with a link${more}`,
+  )
   await formPage.type('input', 'Kiel')
   await eventually(() => stored.all().some(({ state }) => String(state).includes('Kiel')), true)
   db.close()

@@ -6,6 +6,8 @@ const name = 'vexlanTranslation'
 
 interface SharedTranslation {
   readonly originalOf: (node: Text) => string
+  /** Of a field, a button or an option; nothing where the attribute shows no words. */
+  readonly originalLabelOf: (element: Element, attribute: string) => string | undefined
   /** For who reads this text of the page elsewhere: all of it is translated, wherever it stands. */
   readonly want: (text: string) => void
 }
@@ -25,6 +27,12 @@ export function wantTranslated(text: string): void {
 
 export function originalOf(node: Text): string {
   return offered()?.originalOf(node) ?? node.data
+}
+
+/** What the author wrote into an empty field, or as an entry of a list. */
+export function originalLabelOf(element: Element, attribute: 'placeholder' | 'label'): string {
+  const label = offered()?.originalLabelOf(element, attribute)
+  return label ?? (element as HTMLInputElement & HTMLOptionElement)[attribute] ?? ''
 }
 
 /** What the author wrote there: a page comes back in its own language. */

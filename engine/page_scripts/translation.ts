@@ -1,5 +1,6 @@
 import type { ReaderLanguage, TranslationReports, Translations } from '../../protocol/page_translation.ts'
 import { offerTranslation } from './original_text.ts'
+import { lendPressedLabel, originalLabelOf } from './translation/labels.ts'
 import { PageTranslator } from './translation/page_translator.ts'
 import { originalOf } from './translation/texts.ts'
 import { world } from './world.ts'
@@ -15,10 +16,11 @@ const translator = new PageTranslator({
   tellSpent: () => tell('translationLettersSpent', null),
 })
 
-offerTranslation({ originalOf, want: (text) => translator.want(text) })
+offerTranslation({ originalOf, originalLabelOf, want: (text) => translator.want(text) })
 world.answer('beginTranslation', (language) => translator.begin(language as ReaderLanguage))
 world.answer('takeTranslations', (translations) => translator.take(translations as Translations))
 world.answer('isTranslationWhole', () => translator.lookAgain())
 world.answer('showOriginal', () => translator.showOriginal())
+for (const type of ['click', 'submit']) addEventListener(type, lendPressedLabel, true)
 // A page that is left may come back as it was.
 addEventListener('pagehide', () => translator.showOriginal())

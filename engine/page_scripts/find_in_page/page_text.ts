@@ -91,7 +91,7 @@ const writtenTypes = /^(text|search|url|email|tel|number|submit|button|reset)$/
 /** Secrets are only seen as dots. */
 export function textInField(element: Element): string | undefined {
   if (element instanceof HTMLSelectElement)
-    return Array.from(element.selectedOptions, ({ text }) => text).join(' ')
+    return Array.from(element.selectedOptions, ({ label }) => label).join(' ')
   if (element instanceof HTMLTextAreaElement) return element.value || element.placeholder
   if (!(element instanceof HTMLInputElement)) return undefined
   return (writtenTypes.test(element.type) && element.value) || element.placeholder

@@ -1,4 +1,5 @@
 import type { FormField } from '../../../protocol/page_reports.ts'
+import { originalLabelOf } from '../original_text.ts'
 import { giveFilesBack, isFileField, readFiles } from './chosen_files.ts'
 import { readLoad } from './document_load.ts'
 import { editorsInParts, partsOf } from './editor_parts.ts'
@@ -93,7 +94,9 @@ export function readField(field: HTMLElement): string | undefined {
 /** Of a list that the page shows in its own way: what is found on a server, or added by the person, is only there once chosen. */
 export function readLabels(field: HTMLElement): readonly string[] | undefined {
   const isShownAnew = field instanceof HTMLSelectElement && field.tabIndex < 0
-  return isShownAnew ? [...field.selectedOptions].map(({ label }) => label) : undefined
+  return isShownAnew
+    ? [...field.selectedOptions].map((option) => originalLabelOf(option, 'label'))
+    : undefined
 }
 
 /** What the document itself says, in the same form; none for text that is edited in place. */

@@ -1,5 +1,6 @@
 import { cutText, longest } from '../../../protocol/page_lengths.ts'
 import type { FormField } from '../../../protocol/page_reports.ts'
+import { originalLabelOf } from '../original_text.ts'
 import { kindOf } from './form_fields.ts'
 import { beginningBefore, rowAround } from './names_around.ts'
 
@@ -75,8 +76,15 @@ export class KnownFields {
   #looksOf(field: HTMLElement): string {
     this.#labels ??= new Map([...document.querySelectorAll('label')].map((label) => [label.htmlFor, label]))
     const label = (field.id && this.#labels.get(field.id)) || field.closest('label')
-    const told = ['aria-label', 'placeholder', 'data-placeholder'].map((name) => field.getAttribute(name))
-    const called = [...told, label && beginningBefore(label)].filter(Boolean).join(' ')
+    const [told, toldInEditor] = ['aria-label', 'data-placeholder'].map((name) => field.getAttribute(name))
+    const called = [
+      told,
+      originalLabelOf(field, 'placeholder'),
+      toldInEditor,
+      label && beginningBefore(label),
+    ]
+      .filter(Boolean)
+      .join(' ')
     const { type = field.localName } = field as Partial<HTMLInputElement>
     return cutText(`${type} ${called || surroundingsOf(field)}`, longest.name)
   }

@@ -5,6 +5,7 @@ import type {
   TranslationStart,
   Translations,
 } from '../../../protocol/page_translation.ts'
+import { labelAttributes, labelsOf } from './labels.ts'
 import { isIn } from './language.ts'
 import { Memory } from './memory.ts'
 import { patternOf } from './numbers.ts'
@@ -27,6 +28,7 @@ import {
   originalOf,
   showOriginals,
   showTranslations,
+  type Words,
 } from './texts.ts'
 import { lettersOf, TypedText } from './typed_text.ts'
 import { WaitingMarks } from './waiting_mark.ts'
@@ -233,14 +235,19 @@ export class PageTranslator {
     this.#lookSoon()
   }
 
-  #follow(root: Node): Text[] {
+  #follow(root: Node): Words[] {
     const found = findWords(root)
     for (const element of found.elements) {
       this.#sight.observe(element)
       this.#unread.add(element)
     }
     if (root instanceof Document || root instanceof ShadowRoot) {
-      this.#changes.observe(root, { subtree: true, childList: true, characterData: true })
+      this.#changes.observe(root, {
+        subtree: true,
+        childList: true,
+        characterData: true,
+        attributeFilter: labelAttributes,
+      })
       this.#roots.push(root)
     }
     const isNew = (each: ShadowRoot) => !this.#roots.includes(each)
@@ -326,11 +333,19 @@ export class PageTranslator {
       if (block?.isConnected && !isLeftAlone(block)) blocks.add(block)
     }
     const left = new Map<Node, boolean>()
-    for (const { type, target, addedNodes } of changes) {
+    for (const { type, target, addedNodes, attributeName } of changes) {
       if (type === 'characterData') {
         if (!(target instanceof Text) || isOurs(target)) continue
         noteContest(target)
         note(blockAround(target))
+        continue
+      }
+      if (type === 'attributes') {
+        const label = labelsOf(target as Element).find(({ attribute }) => attribute === attributeName)
+        if (!label || isOurs(label)) continue
+        noteContest(label)
+        if (target.isConnected && target.parentNode && !isLeftAlone(target.parentNode))
+          blocks.add(blockOf(target as Element))
         continue
       }
       if (!target.isConnected || left.getOrInsertComputed(target, isLeftAlone)) continue
@@ -477,7 +492,7 @@ export class PageTranslator {
     return isPart || this.#isForeignText(source.replace(/<\/?m\d+>/g, ' '), pieces[0]?.node)
   }
 
-  #isForeignText(text: string, node: Text | undefined): boolean {
+  #isForeignText(text: string, node: Words | undefined): boolean {
     const language = this.#language as ReaderLanguage
     const isReadable = isIn(text.slice(0, tellingLetters), language)
     if (isReadable !== undefined) return !isReadable
@@ -485,10 +500,10 @@ export class PageTranslator {
     return told ? !told.toLowerCase().startsWith(language) : this.#isForeign
   }
 
-  #isMostlyForeign(texts: readonly Text[]): boolean {
+  #isMostlyForeign(texts: readonly Words[]): boolean {
     const language = this.#language as ReaderLanguage
     let balance = 0
-    for (const text of texts.filter(({ length }) => length > 10).slice(0, sampled)) {
+    for (const text of texts.filter(({ data }) => data.length > 10).slice(0, sampled)) {
       const told = originalOf(text).slice(0, tellingLetters)
       const isReadable = isIn(told, language)
       if (isReadable !== undefined) balance += isReadable ? -told.length : told.length
@@ -500,15 +515,20 @@ export class PageTranslator {
 function placeOf({ pieces }: Paragraph): Omit<Wanted, 'paragraph'> {
   const [first, last] = [pieces[0]?.node, pieces.at(-1)?.node]
   if (!first || !last) return { distance: distances.far, top: 0 }
-  const range = new Range()
-  range.setStartBefore(first)
-  range.setEndAfter(last)
-  // An option has no place until its list is open.
-  const place = first.parentElement?.closest('select') ?? range
-  const { top, bottom, left, right } = place.getBoundingClientRect()
+  const { top, bottom, left, right } = drawnPlace(first, last).getBoundingClientRect()
   if (bottom < -above * innerHeight || top > (1 + below) * innerHeight)
     return { distance: distances.far, top }
   const isSeen = first.parentElement?.checkVisibility({ opacityProperty: true, visibilityProperty: true })
   const isInSight = !!isSeen && bottom > 0 && top < innerHeight && right > 0 && left < innerWidth
   return { distance: isInSight ? distances.inSight : distances.near, top }
+}
+
+function drawnPlace(first: Words, last: Words): Element | Range {
+  if (!(first instanceof Text && last instanceof Text))
+    // An option has no place until its list is open.
+    return first.parentElement?.closest('select') ?? (first.parentElement as Element)
+  const range = new Range()
+  range.setStartBefore(first)
+  range.setEndAfter(last)
+  return range
 }

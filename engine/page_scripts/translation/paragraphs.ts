@@ -1,9 +1,11 @@
+import { isIconFont } from './icon_font.ts'
+import { findLabelled, type Label, labelsOf } from './labels.ts'
 import { hasLetters } from './language.ts'
 import { looksMarked, type MarkedPiece, markedText, readMarked } from './marks.ts'
-import { isContested, originalOf, write } from './texts.ts'
+import { isContested, originalOf, type Words, write } from './texts.ts'
 
 interface Piece extends MarkedPiece {
-  readonly node: Text
+  readonly node: Words
   /** There for the sense: it stays as it is. */
   readonly isFixed: boolean
 }
@@ -41,14 +43,15 @@ export function blockOf(element: Element): Block {
   return each instanceof Element || each instanceof ShadowRoot ? each : element
 }
 
-export function blockAround({ parentNode }: Text): Block | undefined {
+export function blockAround(words: Words): Block | undefined {
+  const parentNode = words instanceof Text ? words.parentNode : words.parentElement
   if (parentNode instanceof ShadowRoot) return parentNode
   return parentNode instanceof Element ? blockOf(parentNode) : undefined
 }
 
 /** Whether its words belong to the text around it. */
 export function runsOn(element: Element): boolean {
-  if (element.matches('svg, select')) return false
+  if (element.matches('svg, select, input, textarea')) return false
   return /^(inline|contents|ruby.*)$/.test(getComputedStyle(element).display)
 }
 
@@ -69,11 +72,17 @@ export function isLeftAlone(node: Node): boolean {
 }
 
 /** Elements with words of their own, and the roots of components, without a look at any style: pages can be long. */
-export function findWords(root: Node): { elements: Set<Element>; roots: ShadowRoot[]; texts: Text[] } {
+export function findWords(root: Node): { elements: Set<Element>; roots: ShadowRoot[]; texts: Words[] } {
   const elements = new Set<Element>()
   const roots: ShadowRoot[] = []
-  const texts: Text[] = []
+  const texts: Words[] = []
   const closed = `${unread}, ${kept}`
+  for (const element of findLabelled(root)) {
+    if (element.parentElement?.closest(closed)) continue
+    const labels = labelsOf(element).filter(({ data }) => hasLetters(data))
+    if (labels.length > 0) elements.add(element.closest('select') ?? element)
+    texts.push(...labels)
+  }
   if (root instanceof Element && root.matches(closed)) return { elements, roots, texts }
   const walker = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) =>
     node instanceof Element && node.matches(closed) ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_ACCEPT,
@@ -84,7 +93,8 @@ export function findWords(root: Node): { elements: Set<Element>; roots: ShadowRo
     const { parentNode } = node
     const parent = parentNode instanceof ShadowRoot ? parentNode.host : parentNode
     if (!(parent instanceof Element)) continue
-    elements.add(parent.localName === 'option' ? (parent.closest('select') ?? parent) : parent)
+    if (parent.localName === 'option') continue
+    elements.add(parent)
     texts.push(node)
   }
   return { elements, roots, texts }
@@ -99,9 +109,7 @@ const staysAsItIs = (element: Element): boolean => element.matches(kept) || isIc
 function isIcon(element: Element): boolean {
   const [name] = element.childNodes
   if (!(name instanceof Text) || name.length > longestIconName || element.childNodes.length > 1) return false
-  return (
-    !name.data.trim().includes(' ') && /icon|symbol|awesome|glyph/i.test(getComputedStyle(element).fontFamily)
-  )
+  return !name.data.trim().includes(' ') && isIconFont(getComputedStyle(element).fontFamily)
 }
 
 interface RunNode {
@@ -111,9 +119,16 @@ interface RunNode {
 }
 
 export function readBlock(block: Block): Paragraph[] {
-  if (block instanceof Element && (isUnread(block) || staysAsItIs(block))) return []
-  if (block instanceof HTMLSelectElement) return optionsOf(block)
   const paragraphs: Paragraph[] = []
+  const readLabels = (element: Element) => {
+    paragraphs.push(...labelsOf(element).flatMap(paragraphOfLabel))
+  }
+  if (block instanceof Element) readLabels(block)
+  if (block instanceof HTMLSelectElement) {
+    for (const element of block.querySelectorAll('optgroup, option')) readLabels(element)
+    return paragraphs
+  }
+  if (block instanceof Element && (isUnread(block) || staysAsItIs(block))) return paragraphs
   let run: RunNode[] = []
   const end = () => {
     if (run.some(({ node }) => hasLetters(originalOf(node)))) paragraphs.push(...paragraphsOf(run))
@@ -124,8 +139,10 @@ export function readBlock(block: Block): Paragraph[] {
       if (node instanceof Text) run.push({ node, isFixed, isSilent })
       if (!(node instanceof Element) || isUnread(node)) continue
       if (node.tagName === 'BR') end()
-      else if (runsOn(node))
+      else if (runsOn(node)) {
+        readLabels(node)
         walk(node, isFixed || staysAsItIs(node), isSilent || node.tagName === 'RT' || node.tagName === 'RP')
+      }
       // A button or a picture may stand in the middle of a sentence.
       else if (!getComputedStyle(node).display.startsWith('inline')) end()
     }
@@ -135,13 +152,13 @@ export function readBlock(block: Block): Paragraph[] {
   return paragraphs
 }
 
-/** What an option says is what its form sends, unless it has a value of its own. */
-function optionsOf(select: HTMLSelectElement): Paragraph[] {
-  return [...select.options].flatMap((option) => {
-    const [node] = option.childNodes
-    const isFree = option.hasAttribute('value') && node instanceof Text
-    return isFree ? paragraphOf([{ node, isFixed: false, isSilent: false }]) : []
-  })
+function paragraphOfLabel(node: Label): Paragraph[] {
+  const text = originalOf(node)
+  const isFree =
+    hasLetters(text) && text.length <= longestParagraph && !looksMarked(text) && !isContested(node)
+  const isRightToLeft = getComputedStyle(node.parentElement).direction === 'rtl'
+  const pieces = [{ node, text, isFixed: false, isLoose: true }]
+  return isFree ? [{ pieces, silent: [], source: text.trim(), isRightToLeft }] : []
 }
 
 function paragraphsOf(run: readonly RunNode[]): Paragraph[] {
@@ -191,7 +208,7 @@ function longestParent(run: readonly RunNode[]): Node | null | undefined {
 }
 
 /** As they are read: most line breaks are only in the source of the page. */
-function wordsOf(node: Text): string {
+function wordsOf(node: Words): string {
   const text = originalOf(node)
   if (!/\s\s|[\n\t\r]/.test(text)) return text
   const parent = node.parentElement

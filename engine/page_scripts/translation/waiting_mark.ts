@@ -58,9 +58,9 @@ export class WaitingMarks {
 
 /** Nothing else is to fade with it. */
 function partOfItsOwn({ pieces }: Paragraph): Element | undefined {
-  const [first] = pieces
-  let element = first?.node.parentElement
-  while (element && !pieces.every(({ node }) => element?.contains(node))) element = element.parentElement
+  const nodes = pieces.map(({ node }) => node).filter((node) => node instanceof Text)
+  let element = nodes[0]?.parentElement
+  while (element && !nodes.every((node) => element?.contains(node))) element = element.parentElement
   const isShared = !element || [...element.children].some((child) => !runsOn(child))
   return isShared ? undefined : (element ?? undefined)
 }
