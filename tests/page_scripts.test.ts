@@ -527,6 +527,13 @@ test('the colours at the edges follow the page', async (t) => {
   await page.until('edgeColors', [0xff123456, 0xfffedcba])
   await web.emulateMediaFeatures([{ name: 'prefers-color-scheme', value: 'dark' }])
   await page.until('edgeColors', [0xff123456, 0xffabcdef])
+  // It may say beside its styles that it does, and have no colour of its own.
+  await web.evaluate(() => {
+    document.documentElement.style.colorScheme = ''
+    document.body.style.cssText = 'background: none !important'
+    document.head.insertAdjacentHTML('beforeend', '<meta name="color-scheme" content="light dark">')
+  })
+  await page.until('edgeColors', [0xff123456, 0xff121212])
 })
 
 test('the colours at the edges are told as soon as a page is seen, though much of it is still to come', async (t) => {

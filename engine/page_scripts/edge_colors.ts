@@ -132,7 +132,10 @@ function paintedBy(element: Element): Element | undefined {
 
 /** What the engine paints behind a page without a background. */
 function canvasColor(): number[] {
-  const allowsDark = getComputedStyle(document.documentElement).colorScheme.includes('dark')
+  const { colorScheme } = getComputedStyle(document.documentElement)
+  // What the page says beside its styles is not in them.
+  const { content = '' } = document.querySelector<HTMLMetaElement>('meta[name="color-scheme" i]') ?? {}
+  const allowsDark = /\bdark\b/i.test(colorScheme === 'normal' ? content : colorScheme)
   return allowsDark && darkTheme.matches ? [18, 18, 18] : [255, 255, 255]
 }
 
