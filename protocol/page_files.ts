@@ -10,6 +10,8 @@ export const OfferedFile = record('OfferedFile', {
   isFramed: bool,
   /** A person has pressed "Download" in the engine's viewer, which shows the document in a frame. */
   isFromViewer: bool,
+  /** The page itself wants it saved and not shown: its link says `download`. */
+  isOnlyToSave: bool,
   /** A person has touched the page, or has asked for the file by its address. */
   isWanted: bool,
   /** Another number whenever the person has done something with the view. */

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { cpSync, rmSync } from 'node:fs'
+import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { after, type TestContext, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
@@ -547,17 +548,25 @@ test('keys do what they do for a person, and what is cut away or covered is stil
 })
 
 test('a document that a link leads to is read in its tab', async (t) => {
+  const sendPaper = (_: unknown, response: ServerResponse) => {
+    const file = pdfFile([{ lines: ['Badgers dig for worms.'] }])
+    response.writeHead(200, { 'content-type': 'application/pdf', 'content-length': file.length }).end(file)
+  }
   const page = await openAgentPage(t, {
-    '/': '<!doctype html><title>Papers</title><a href="/paper">Paper</a>',
-    '/paper': (_, response) => {
-      const file = pdfFile([{ lines: ['Badgers dig for worms.'] }])
-      response.writeHead(200, { 'content-type': 'application/pdf', 'content-length': file.length }).end(file)
-    },
+    '/': '<!doctype html><title>Papers</title><a href="/paper">Paper</a> <a href="/paper.pdf" download>Save</a>',
+    '/paper': sendPaper,
+    '/paper.pdf': sendPaper,
   })
   const { view } = await page.act({ kind: 'press', target: page.reference('"Paper"') })
   assert.deepEqual([view.url, /Badgers dig/.test(view.content)], [page.site.url('/paper'), true])
   const { view: before } = await page.act({ kind: 'back' })
   assert.match(before.content, /link "Paper"/)
+
+  let { changes } = await page.act({ kind: 'press', target: page.reference('"Save"') })
+  while (changes === '') ({ changes } = await page.act({ kind: 'wait', ms: 20 }))
+  assert.ok(
+    changes.includes(`wanted to save a document, which can be read at ${page.site.url('/paper.pdf')}`),
+  )
 })
 
 test('what an assistant presses is no press of the person', async (t) => {

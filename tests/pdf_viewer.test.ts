@@ -619,14 +619,64 @@ test('a document that a page has made can be read, inside the page and in its pl
   await next.waitForSelector('[role="alert"] ::-p-text(made by a web page)')
 })
 
+test('a link that saves a document leaves the page as it is, and one beside it opens the same document', async (t) => {
+  const file = pdfFile([{ lines: ['Mow slowly'] }])
+  const maker = await startTestSite(t, { '/manual.pdf': (_, response) => sendPdf(response, file) })
+  const site = await startTestSite(t, {
+    '/': `<title>Shop</title><input><a id="save" href="/manual.pdf" download="Mower 3.pdf">Save</a>
+      <a id="nameless" href="/manual.pdf" download>Save</a> <a id="read" href="/manual.pdf">Read</a>
+      <a id="elsewhere" href="${maker.url('/manual.pdf')}" download>Save</a>
+      <button onclick="document.querySelector('#save').click()">Save</button>`,
+    '/manual.pdf': (_, response) => sendPdf(response, file),
+  })
+  const browser = await sharedBrowser(t, { urls: [site.url('/')], size: wide })
+  const { window } = browser
+  const page = await pageAt(browser, site.url('/'))
+  await drawn(page)
+  await page.type('input', 'half')
+  const folder = join(browser.profile.folder, 'downloads')
+  const saved = () => readdirSync(folder).filter((name) => /^(Mower|manual).*pdf$/.test(name))
+  const ways = [
+    ['#save', {}, 'Mower 3.pdf'],
+    ['#nameless', {}, 'manual.pdf'],
+    ['button', {}, 'Mower 3 (1).pdf'],
+    ['#save', { button: 'middle' }, 'Mower 3 (2).pdf'],
+  ] as const
+  for (const [link, manner, name] of ways) {
+    await page.click(link, manner)
+    await window.locator(`${key('browser-download-confirm-accept')}:not([aria-disabled], [inert] *)`).click()
+    await eventually(() => saved().includes(name), true)
+    await window.waitForSelector(`[role="status"] ::-p-text(View Downloads)`)
+    await window.waitForSelector(key('browser-download-confirm-accept'), { hidden: true })
+    assert.equal(await page.evaluate(() => document.visibilityState), 'visible')
+  }
+  assert.equal(await page.$eval('input', (input) => input.value), 'half')
+  // Of another site's files the engine saves none by itself, so the last one is shown as well.
+  for (const link of ['#read', '#elsewhere']) {
+    await page.click(link)
+    await readingAt(window, 1)
+    await press(window, 'back')
+    await page.waitForFunction(() => document.visibilityState === 'visible')
+    await drawn(page)
+  }
+  assert.equal(saved().length, ways.length)
+})
+
 test('of the documents that one click brings the first can be read, and all are kept', async (t) => {
   const papers = ['one', 'two', 'three'].map(
     (name) => [`/${name}.pdf`, pdfFile([{ lines: [name] }])] as const,
   )
-  const links = papers.map(([path]) => `<a download href="${path}">x</a>`).join('')
+  const headers = { 'content-disposition': 'attachment' }
   const site = await startTestSite(t, {
-    '/': `<title>Papers</title>${links}<button onclick="for (const a of document.links) a.click()">All</button>`,
-    ...Object.fromEntries(papers.map(([path, file]) => [path, (_, response) => sendPdf(response, file)])),
+    '/': `<title>Papers</title><button>All</button><script>
+      document.querySelector('button').onclick = () => {
+        for (const path of ${JSON.stringify(papers.map(([path]) => path))})
+          document.body.appendChild(document.createElement('iframe')).src = path
+      }
+    </script>`,
+    ...Object.fromEntries(
+      papers.map(([path, file]) => [path, (_, response) => sendPdf(response, file, headers)]),
+    ),
   })
   const browser = await sharedBrowser(t, { urls: [site.url('/')] })
   const { window } = browser

@@ -12,6 +12,8 @@ export interface PageFile {
   readonly isUnasked: boolean
   /** A person has pressed "Download" in the engine's viewer, which shows the document in a frame. */
   readonly isFromViewer: boolean
+  /** The page itself wants it saved and not shown: its link says `download`. */
+  readonly isOnlyToSave: boolean
   /** The same for all that has come of one click. */
   readonly wish: number
   /** Lets the engine save it, with the request that the page has made. Nothing comes back when it doesn't arrive. */
@@ -103,7 +105,7 @@ export async function offerFile(offer: Offer): Promise<boolean> {
 
 async function offerDescribed(
   offer: Offer,
-  { request, canWait, isFromViewer, isWanted, isRepeatable, wish }: OfferedFile,
+  { request, canWait, isFromViewer, isOnlyToSave, isWanted, isRepeatable, wish }: OfferedFile,
   files: FilesOfWish,
   { isTakenAhead = false, hasBegun = () => {} } = {},
 ): Promise<boolean> {
@@ -139,6 +141,7 @@ async function offerDescribed(
   const file: PageFile = {
     isUnasked: !isWanted,
     isFromViewer,
+    isOnlyToSave,
     wish,
     isRepeatable,
     take() {

@@ -94,11 +94,14 @@ export class PageDownloads {
     if (waiting) this.#offersOf(view).set(url, waiting)
     else this.#offersOf(view).delete(url)
     const answer = waiting ?? begun
-    const name = view.frames.suggestedName(url)
+    // What has come as a document was asked for in another way this time.
+    const nameOfLink = answer ? undefined : view.frames.suggestedName(url)
+    const name = nameOfLink || undefined
     return {
       canWait: waiting !== undefined,
       isFramed: waiting?.isFramed === true,
       isFromViewer,
+      isOnlyToSave: nameOfLink !== undefined,
       isWanted: view.frames.isTouched || view.loads.hasAskedFor(url),
       wish: view.frames.takeWishFor(url),
       isRepeatable: (answer?.method ?? 'GET') === 'GET',

@@ -131,8 +131,10 @@ export class ViewFrames {
     const frame = this.#frames.get(frameId)
     if (!frame) return
     remember(this.#wishes, url, this.wish)
-    if (downloadName === null) frame.hasGesture = hasGesture && this.isTouched
-    else {
+    if (downloadName === null) {
+      frame.hasGesture = hasGesture && this.isTouched
+      frame.saving?.delete(url)
+    } else {
       frame.saving ??= new Map()
       remember(frame.saving, url, downloadName)
     }
@@ -160,15 +162,13 @@ export class ViewFrames {
     return answer
   }
 
-  /** The name that the page itself has for what it wants saved. */
+  /** The name that the page itself has for what it wants saved and not shown: empty when it leaves that to others. */
   suggestedName(url: string): string | undefined {
     const reported = cutText(url, longest.address)
-    return (
-      this.#frames
-        .values()
-        .find(({ saving }) => saving?.has(reported))
-        ?.saving?.get(reported) || undefined
-    )
+    return this.#frames
+      .values()
+      .find(({ saving }) => saving?.has(reported))
+      ?.saving?.get(reported)
   }
 
   #notePlace(frame: LiveFrame): void {

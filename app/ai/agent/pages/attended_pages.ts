@@ -49,8 +49,11 @@ tabPageAnswers.add('agent', (tab) => {
     onGeolocationPermissionsShowPrompt: (_, origin) =>
       refuse('to know where the person is', { origin, allow: false, retain: false }),
     // Documents are shown in the tab, and saved by nobody.
-    onDownloadStartRequest: (_, request, { isFromViewer }) =>
-      isPdfDownload(request) && !isFromViewer ? undefined : refuse('to save a file', { handled: true }),
+    onDownloadStartRequest(_, request, { isFromViewer, isOnlyToSave }) {
+      if (!isPdfDownload(request) || isFromViewer) return refuse('to save a file', { handled: true })
+      if (!isOnlyToSave) return undefined
+      return refuse(`to save a document, which can be read at ${request.url}`, { handled: true })
+    },
     async onCreateWindow(_, action, manner) {
       const attended = attendedTab(tab.id)
       if (!attended) return undefined

@@ -34,7 +34,8 @@ tabPageAnswers.add('pdfDocuments', (tab) => {
     },
     async onDownloadStartRequest(_, request, file) {
       const madeBy = isToRead(request.url) ? siteOf(request.url) : undefined
-      if (!madeBy && !isPdfDownload(request)) return undefined
+      // Who presses a link that saves goes on in the page.
+      if (!madeBy && (file.isOnlyToSave || !isPdfDownload(request))) return undefined
       // One click can bring many, and only the first can be read here: the others would each take its place.
       if (latest?.wish === file.wish && shownPdf(tab))
         return latest.url === request.url ? { handled: true } : undefined
