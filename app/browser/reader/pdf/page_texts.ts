@@ -48,7 +48,22 @@ export interface PageText {
  */
 export async function textContentOf(page: PDFPageProxy): Promise<PageContent> {
   const content = await page.getTextContent({ includeMarkedContent: false, disableNormalization: true })
-  return { ...content, items: inReadingOrder(content.items as TextItem[]) }
+  return { ...content, items: inReadingOrder(endColumns(content.items as TextItem[])) }
+}
+
+/** In letters. Signs of a formula stand nearer to each other. */
+const leastStepUp = 3
+
+/** The library finds no end of a line where the next one begins further up, as the next column does. */
+function endColumns(items: readonly TextItem[]): readonly TextItem[] {
+  return items.map((item, at) => {
+    const next = items[at + 1]
+    if (!next || item.hasEOL || item.str === '' || next.str === '') return item
+    const isUpright = item.transform[1] === 0 && next.transform[1] === 0
+    const stepUp = next.transform[5] - item.transform[5]
+    const isFurtherUp = isUpright && stepUp > leastStepUp * Math.max(item.height, next.height)
+    return isFurtherUp ? { ...item, hasEOL: true } : item
+  })
 }
 
 const nothing: PageText = {
