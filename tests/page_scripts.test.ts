@@ -586,7 +586,7 @@ test('an article is whole, whatever its parts are called, and nothing around it 
   const editor = ['let x', '', 'x = 1']
   const site = await startTestSite(t, {
     '/': `<!doctype html><title>Packages</title><style>.line { display: block } pre > div { font: 9px/9px monospace; height: 9px }</style><main><article>
-      ${chapter('Making')}<section id="sponsoring-packages"><h2>Sponsoring</h2><p>${words}</p></section>${chapter('Testing')}
+      <a href="#sponsoring-packages" style="position: absolute; width: 1px; height: 1px; overflow: hidden">Jump to sponsors</a>${chapter('Making')}<section id="sponsoring-packages"><h2>Sponsoring</h2><p>${words}</p></section>${chapter('Testing')}
       <div class="sidebar"><p>Note: ${words}</p></div><p>Said <span class="nopopups">ah</span> and <span><span class="nopopups">oh</span></span> by all. ${words}</p><div>The <acronym>UN</acronym> has <u>one</u>. ${words}</div><dl><dt class="subheader">Term</dt><dd>${words}</dd></dl>
       <div><div>Owner:</div><div><a href="/ann">Ann</a></div></div>
       <div class="related"><h2>Related</h2><p>${words}</p></div>

@@ -52,7 +52,7 @@ export class WholeArticle {
     for (const [at, element] of [...copy.querySelectorAll('body *')].entries()) {
       const original = shown[at]
       if (!original) break
-      if (drawsOther(original)) element.replaceChildren()
+      if (drawsOther(original) || isForKeysOnly(original)) element.replaceChildren()
       if (isSeen && !original.checkVisibility(visibly)) element.setAttribute(unseenName, '')
       else if (!isAllCode && monospace.test(getComputedStyle(original).fontFamily))
         element.setAttribute(codeName, '')
@@ -309,6 +309,18 @@ function drawsOther(element: Element): boolean {
   const range = element.ownerDocument.createRange()
   range.selectNodeContents(element)
   return range.getClientRects().length === 0
+}
+
+/** Links that lead past a menu are drawn too small to be seen until the keyboard comes to them. */
+function isForKeysOnly(element: Element): boolean {
+  return (
+    element instanceof HTMLAnchorElement &&
+    (element.getAttribute('href') ?? '').startsWith('#') &&
+    element.textContent.trim() !== '' &&
+    element.offsetWidth <= 1 &&
+    element.offsetHeight <= 1 &&
+    element.checkVisibility()
+  )
 }
 
 const placeOf = (element: Element) => Number(element.getAttribute(placeName))
