@@ -848,7 +848,7 @@ test('what a finger has marked stays so behind other tabs, but loses the handles
     await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: 200, y: 200 }] })
     await session.send('Input.dispatchTouchEvent', { type: 'touchCancel', touchPoints: [] })
     // The window has heard of it before it hears this answer.
-    await shared.run(() => testTabs.tabInFront().page?.askPage('selectedWords'))
+    await shared.run(() => testTabs.tabInFront().page?.askPage('selectedText'))
   }
   await page.evaluate(async () => {
     getSelection()?.selectAllChildren(document.querySelector('p') as Element)

@@ -19,6 +19,7 @@ import {
   webViewSettings,
 } from '../../protocol/web_view/web_view.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
+import { wordsToFind } from '../../protocol/words_to_find.ts'
 import { callHost } from '../platform/host_channels.ts'
 import { sendAtOnce } from '../platform/window_link.ts'
 import { logError } from '../telemetry/app_logger.ts'
@@ -540,7 +541,12 @@ export class VexlanWebViewController {
 
   /** What the person has marked where they were last, if it is short enough to look for. */
   async selectedWords(): Promise<string> {
-    const answer = await this.askPage('selectedWords', null, this.#events.keyboard.usedFrame?.frameId)
+    return wordsToFind(await this.selectedText())
+  }
+
+  /** What the person has marked where they were last. */
+  async selectedText(): Promise<string> {
+    const answer = await this.askPage('selectedText', null, this.#events.keyboard.usedFrame?.frameId)
     return typeof answer === 'string' ? answer : ''
   }
 

@@ -132,7 +132,10 @@ export async function viewTab(
   if (!isInFront && protectedPageKind(url) !== undefined)
     return { ...view, content: `${forPerson}: hand the tab over to them.` }
   const page = tab.openPage()
-  if (wantsText) return { ...view, content: (await readPageText(page)).text }
+  if (wantsText) {
+    const marked = isInFront ? await markedText(page) : ''
+    return { ...view, content: `${marked}${(await readPageText(page)).text}` }
+  }
   const nothing: AgentPageLook = { content: '', above: 0, below: 0, frames: [] }
   const looking = within(answerLimitMs, page.callEngine(agentPageCommands.look, { search }, nothing)).catch(
     () => ({ ...nothing, content: 'The page does not answer. Perhaps it computes something, or hangs.' }),
@@ -144,6 +147,12 @@ export async function viewTab(
     return { ...view, ...shown, otherPages: otherPagesIn(frames, url) }
   }
   return viewTab(tab, { search }, isInFront)
+}
+
+/** A question about "this paragraph" is about the one that the person has marked. */
+async function markedText(page: VexlanWebViewController): Promise<string> {
+  const text = (await within(answerLimitMs, page.selectedText()).catch(() => '')).trim()
+  return text && `The person has marked in the page: “${text}”\n\nThe whole page:\n\n`
 }
 
 export function otherPagesIn(frames: AgentPageLook['frames'], pageUrl: string): OtherPage[] {
