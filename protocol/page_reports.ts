@@ -65,8 +65,8 @@ export interface PageReports {
   readonly scroll: { readonly x: number; readonly y: number }
   /** A push at an edge that moved nothing. */
   readonly overscroll: OverscrollReport
-  /** Whether the person has entered something that would be lost with the frame. */
-  readonly formText: { readonly pending: boolean }
+  /** Whether something was entered that would be lost with the frame, and whether only an assistant has entered it. */
+  readonly formText: { readonly pending: boolean; readonly isOfAgent?: boolean }
   /** A password has just been entered, and probably sent. */
   readonly signingIn: null
   /** The person has done more in the frame's document than read it. Told once. */

@@ -3,6 +3,7 @@ import { after, test } from 'node:test'
 import { PageHands } from './agent_sites/page_hands.ts'
 import { openAgentWorld } from './agent_world.ts'
 import { eventually } from './eventually.ts'
+import { startTestSite } from './test_site.ts'
 
 const form = 'http://forms.test/address'
 const { sites, person, play, openAgain } = await openAgentWorld({ after })
@@ -104,6 +105,23 @@ test('a page that asks without end after its assistant has left holds up no othe
   assert.match(looked[1] ?? '', /1 of 1 steps done/)
 })
 
+test('an assistant that reads the page for a question learns what the person has marked there', async () => {
+  const page = await person.openPage('http://forms.test/join')
+  const heading = await page.waitForSelector('h1')
+  await heading?.click({ count: 3 })
+  let seen = ''
+  play({
+    async chat(talk) {
+      seen = await talk.use('pageObserve', {})
+      return 'It is a club.'
+    },
+    steps: async () => '',
+  })
+  await person.askInNewChat('What does the marked line mean?')
+  await person.waitForEnd()
+  assert.match(seen, /The person has marked in the page: “Join the rowing club”/)
+})
+
 test('what ends in mid-task leaves its tabs and no glow, and the chat says so', async () => {
   play({
     steps: ({ use }) =>
@@ -144,4 +162,44 @@ test('what ends in mid-task leaves its tabs and no glow, and the chat says so', 
   await again.showAgentTabs()
   await again.window.waitForSelector('::-p-text(Your address)')
   assert.equal(await again.window.$(glow), null)
+})
+
+test('a form that an assistant has filled in is still so after a power cut', async (t) => {
+  const { person, play, openAgain } = await openAgentWorld(t)
+  const site = await startTestSite(t, {
+    '/': `<label>Name <input name="name"></label> <label>Wishes <textarea name="wishes"></textarea></label>
+      <label>Arrival <input name="day" type="date"></label>
+      <label>Room <select name="room"><option>Garden</option><option>Lake</option></select></label>
+      <label>Breakfast <input name="breakfast" type="checkbox"></label>`,
+  })
+  await person.openPage(site.url('/'))
+  play({
+    async steps(talk) {
+      const hands = new PageHands(talk)
+      await hands.look()
+      await hands.act(
+        { do: 'type', ref: await hands.ref('textbox', 'Name'), text: 'Jonas Weber' },
+        { do: 'type', ref: await hands.ref('textbox', 'Wishes'), text: 'A quiet room' },
+        { do: 'choose', ref: await hands.ref('date field', 'Arrival'), values: ['2030-02-13'] },
+        { do: 'choose', ref: await hands.ref('combobox', 'Room'), values: ['Lake'] },
+        { do: 'press', ref: await hands.ref('checkbox', 'Breakfast') },
+      )
+      return 'Filled in.'
+    },
+  })
+  await person.askInNewChat('Fill in this form.')
+  await person.waitForEnd(() => person.help())
+  await eventually(
+    () => ['Jonas Weber', 'A quiet room', '2030-02-13', 'Lake'].every((each) => person.isKept(each)),
+    true,
+  )
+  await person.killAll()
+
+  const again = await openAgain()
+  const page = await again.pageAt(site.url('/'))
+  const read = () =>
+    page.$$eval('input, textarea, select', (fields) =>
+      fields.map((field) => (field as HTMLInputElement).checked || field.value),
+    )
+  await eventually(read, ['Jonas Weber', 'A quiet room', '2030-02-13', 'Lake', true])
 })

@@ -184,6 +184,11 @@ export class AgentPerson extends ChatPerson {
     await this.window.locator('[data-testid^="browser-window-tab-"] ::-p-text(AI Workspace)').click()
   }
 
+  /** Whether the next start will find it in a page. */
+  isKept(text: string): boolean {
+    return this.#count('tab_page_state WHERE instr(CAST(state AS TEXT), ?) > 0', text) > 0
+  }
+
   /** As if the machine had lost its power. */
   async killAll(): Promise<void> {
     process.kill(-this.browser.processId, 'SIGKILL')
@@ -191,7 +196,7 @@ export class AgentPerson extends ChatPerson {
     await this.browser.close()
   }
 
-  #count(rows: string): number {
-    return Number(this.#db.prepare(`SELECT count(*) AS count FROM ${rows}`).get()?.count)
+  #count(rows: string, ...values: readonly string[]): number {
+    return Number(this.#db.prepare(`SELECT count(*) AS count FROM ${rows}`).get(...values)?.count)
   }
 }

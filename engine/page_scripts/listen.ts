@@ -22,16 +22,30 @@ export function listenToPerson(
   handlers: Handlers,
   options: AddEventListenerOptions = { capture: true, passive: true },
 ): void {
+  const isOfPerson = (event: Event) => (event.isTrusted || event === toldForPerson) && !isAgentActing()
+  const handle = listen(handlers, isOfPerson, options)
+  if (handlers.keydown || handlers.keyup) keyHandlers.push({ handlers, handle, options })
+}
+
+/** Listens to what an assistant does in the person's place. Of lists and dates it tells the page itself, as scripts do. */
+export function listenToAgent(handlers: Handlers): void {
+  listen(handlers, isAgentActing, { capture: true, passive: true })
+}
+
+function listen(
+  handlers: Handlers,
+  counts: (event: Event) => boolean,
+  options: AddEventListenerOptions,
+): (event: Event) => void {
   const handle = (event: Event) => {
-    if ((event.isTrusted || event === toldForPerson) && !isAgentActing())
-      (handlers[event.type as keyof Handlers] as (event: Event) => void)(event)
+    if (counts(event)) (handlers[event.type as keyof Handlers] as (event: Event) => void)(event)
   }
-  const listen = () => {
+  const add = () => {
     for (const type in handlers) addEventListener(type, handle, options)
   }
-  listen()
-  onRootReplaced(listen)
-  if (handlers.keydown || handlers.keyup) keyHandlers.push({ handlers, handle, options })
+  add()
+  onRootReplaced(add)
+  return handle
 }
 
 /** As if the window heard what this element keeps to itself. */

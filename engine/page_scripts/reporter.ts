@@ -1,4 +1,4 @@
-import { listenToPerson } from './listen.ts'
+import { listenToAgent, listenToPerson } from './listen.ts'
 import { isForText, reportClick, reportKeyPress, reportPress } from './reporter/acts.ts'
 import { onActedBeside, tellActBeside } from './reporter/acts_beside.ts'
 import { followAgentActs } from './reporter/clipboard.ts'
@@ -148,6 +148,8 @@ listenToPerson({
     reportLastState()
   },
 })
+// Nobody wants to have a form filled in for them twice.
+listenToAgent({ beforeinput: noteEdit, input: reportEdit, submit: reportSent, reset: reportSent })
 listenToPerson({
   pointerdown: reportPress,
   pointerup: reportPress,

@@ -1,11 +1,19 @@
 import type { PageReports } from '../../../protocol/page_reports.ts'
 import type { ScriptedPage } from './scripted_page.ts'
 
-const editedFrames = new WeakMap<ScriptedPage, Set<string>>()
+type FormText = PageReports['formText']
 
-/** Whether a person has entered something into any frame of the page and not sent it yet. */
+/** Frames in which something stands that was not sent yet. */
+const editedFrames = new WeakMap<ScriptedPage, Map<string, FormText>>()
+
+/** Whether something was entered into any frame of the page and not sent yet, by the person or for them. */
 export function hasPendingFormEdits(page: ScriptedPage): boolean {
   return (editedFrames.get(page)?.size ?? 0) > 0
+}
+
+/** Leaves out what assistants have entered. */
+export function hasOwnFormEdits(page: ScriptedPage): boolean {
+  return [...(editedFrames.get(page)?.values() ?? [])].some(({ isOfAgent }) => !isOfAgent)
 }
 
 const workedIn = new WeakSet<ScriptedPage>()
@@ -16,10 +24,11 @@ export function isWorkedIn(page: ScriptedPage): boolean {
 }
 
 export function followFormEdits(page: ScriptedPage): void {
-  const edited = new Set<string>()
+  const edited = new Map<string, FormText>()
   editedFrames.set(page, edited)
   page.onPageMessage('formText', (value, { frameId }) => {
-    if ((value as PageReports['formText']).pending) edited.add(frameId)
+    const text = value as FormText
+    if (text.pending) edited.set(frameId, text)
     else edited.delete(frameId)
   })
   page.onPageMessage('workedIn', () => void workedIn.add(page))

@@ -7,6 +7,8 @@ export const originals = new Map<HTMLElement, string | undefined>()
 export const setByPage = new WeakSet<Element>()
 /** A text for which the person has picked something from a list of the page, and what the page has set with it. */
 export const picked = new WeakSet<Element>()
+/** Those in which an assistant has written last. */
+export const writtenByAgent = new WeakSet<Element>()
 /** Forms that the page has emptied. */
 export const emptied = new WeakSet<EventTarget>()
 

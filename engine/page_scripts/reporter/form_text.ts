@@ -1,7 +1,8 @@
 import { longest } from '../../../protocol/page_lengths.ts'
 import type { FormField } from '../../../protocol/page_reports.ts'
+import { isAgentActing } from '../agent_acts.ts'
 import { report } from '../world.ts'
-import { contentOf, emptied, formOf, originals, picked, setByPage } from './changed_fields.ts'
+import { contentOf, emptied, formOf, originals, picked, setByPage, writtenByAgent } from './changed_fields.ts'
 import { editorsInParts } from './editor_parts.ts'
 import { allFields, isTextField, kindOf, readField, readLabels, richTextIn } from './form_fields.ts'
 import { stillComing } from './given_to_editors.ts'
@@ -68,6 +69,8 @@ export function reportFormText(event: Event): void {
 
 export function noteWritten(field: HTMLElement, isDone: boolean): void {
   noteWritingIn(field, isDone)
+  if (isAgentActing()) writtenByAgent.add(field)
+  else writtenByAgent.delete(field)
   // The next message begins.
   if (!isDone && isEmptiedSince(field)) originals.delete(field)
   if (isDone) noteFieldWritten(field)
@@ -108,24 +111,27 @@ function followRedrawn(): void {
     if (!next || originals.has(next) || contentOf(next) !== contentOf(field)) continue
     originals.set(next, original)
     moveRowName(field, next)
-    for (const known of [setByPage, picked]) if (known.has(field)) known.add(next)
+    for (const known of [setByPage, picked, writtenByAgent]) if (known.has(field)) known.add(next)
     if (isFieldSent(field)) noteFieldSent(next)
   }
 }
 
-function hasPendingEdits(): boolean {
+function pendingEdits(): HTMLElement[] {
   followRedrawn()
-  for (const [field, original] of originals) {
-    if (isFieldSent(field)) continue
-    if (original === undefined || contentOf(field) !== original || stillComing(field)) return true
-  }
-  return false
+  const written = [...originals].filter(
+    ([field, original]) =>
+      !isFieldSent(field) &&
+      (original === undefined || contentOf(field) !== original || stillComing(field) !== undefined),
+  )
+  return written.map(([field]) => field)
 }
 
 export function tell(): void {
   clearTimeout(timer)
-  isPending = hasPendingEdits()
-  report('formText', { pending: isPending })
+  const edits = pendingEdits()
+  isPending = edits.length > 0
+  const isOfAgent = isPending && edits.every((field) => writtenByAgent.has(field))
+  report('formText', { pending: isPending, isOfAgent })
 }
 
 /** The form control, or the outermost element whose content is edited in place. */
@@ -143,7 +149,7 @@ function editableOf(element: Element): HTMLElement | undefined {
 }
 
 export function readFormText(): FormField[] {
-  const isWritten = hasPendingEdits()
+  const isWritten = pendingEdits().length > 0
   const standing = standingFields()
   if (!isWritten && !standing.some(isFieldSent)) return []
   return readChanged(new Map(standing.map((field) => [field, originals.get(field)])))

@@ -15,7 +15,7 @@ import { isBareQuestion, isFinalQuestion } from '../../../../protocol/final_word
 import { protectedPageKind } from '../../../../protocol/protected_pages.ts'
 import { pageOf } from '../../../browser/tabs/tab_state.ts'
 import { within } from '../../../platform/time_limit.ts'
-import { hasPendingFormEdits } from '../../../userscripts/runtime/form_edits.ts'
+import { hasOwnFormEdits } from '../../../userscripts/runtime/form_edits.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { AttendedTab } from './attended_tab.ts'
 import { describeChanges } from './describe_changes.ts'
@@ -114,7 +114,7 @@ export class PageSteps {
         return
       case 'back':
         if (!tab.navigation.canGo(-1)) throw refuse('there is no page to go back to', 'navigation')
-        if (tab.page && hasPendingFormEdits(tab.page))
+        if (tab.page && hasOwnFormEdits(tab.page))
           throw refuse('the person has written something here that would be lost: open a page in a new tab')
         tab.navigation.go(-1)
         return
