@@ -7,6 +7,8 @@ const lines = [
   ['Rules: https://example.org/a#rules', 40, 100],
   ['Opening hours', 320, 700],
   ['From ten to six', 320, 686],
+  ['(except on Mondays).', 320, 674],
+  ['Imprint', 600, 90],
 ] as const
 
 test('the last line of a column and the first one of the next stay apart', async () => {
@@ -17,8 +19,8 @@ test('the last line of a column and the first one of the next stay apart', async
     height: 10,
     transform: [10, 0, 0, 10, left, bottom],
     fontName: 'serif',
-    // As the library tells it: only of lines that go on further down.
-    hasEOL: at === 1,
+    // As the library tells it: only of lines that go on in their column.
+    hasEOL: at === 1 || at === 2,
   }))
   const page = { view: [0, 0, 595, 842], getTextContent: async () => ({ items, styles: {}, lang: null }) }
   const pdf = {

@@ -52,17 +52,17 @@ export async function textContentOf(page: PDFPageProxy): Promise<PageContent> {
 }
 
 /** In letters. Signs of a formula stand nearer to each other. */
-const leastStepUp = 3
+const leastStep = 3
 
-/** The library finds no end of a line where the next one begins further up, as the next column does. */
+/** The library finds no end of a line where the next one begins in another column. */
 function endColumns(items: readonly TextItem[]): readonly TextItem[] {
   return items.map((item, at) => {
     const next = items[at + 1]
     if (!next || item.hasEOL || item.str === '' || next.str === '') return item
     const isUpright = item.transform[1] === 0 && next.transform[1] === 0
-    const stepUp = next.transform[5] - item.transform[5]
-    const isFurtherUp = isUpright && stepUp > leastStepUp * Math.max(item.height, next.height)
-    return isFurtherUp ? { ...item, hasEOL: true } : item
+    const step = Math.abs(next.transform[5] - item.transform[5])
+    const isElsewhere = isUpright && step > leastStep * Math.max(item.height, next.height)
+    return isElsewhere ? { ...item, hasEOL: true } : item
   })
 }
 
