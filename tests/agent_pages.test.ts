@@ -601,7 +601,7 @@ test('what an assistant presses is no press of the person', async (t) => {
     'takeOver file',
   ])
   await page.act({ kind: 'type', target: page.reference('"Name"'), text: 'Ada' })
-  assert.equal(await tabs.run((id) => testAgent.hasUnsentText(id), page.tabId), false)
+  assert.equal(await tabs.run((id) => testAgent.holdsTextOfPerson(id), page.tabId), false)
   const { view } = await page.act(
     { kind: 'press', target: page.reference('"Later"') },
     { kind: 'wait', text: 'answered', ms: 60_000 },

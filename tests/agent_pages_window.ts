@@ -7,7 +7,7 @@ import { findTab } from '../app/browser/tabs/open_tabs.ts'
 import { effectiveUrl } from '../app/browser/tabs/tab_state.ts'
 import * as workspace from '../app/browser/workspace/workspace.ts'
 import { store } from '../app/platform/store.ts'
-import { hasPendingFormEdits } from '../app/userscripts/runtime/form_edits.ts'
+import { hasOwnFormEdits } from '../app/userscripts/runtime/form_edits.ts'
 import type {
   AgentPageActResult,
   AgentPageStep,
@@ -28,9 +28,9 @@ const testAgent = {
   },
   evaluate: (tabId: string, code: string) => evaluateInAgentPage({ tabId, code }),
   picture: (tabId: string) => pictureOfAgentPage({ tabId }),
-  hasUnsentText: (tabId: string) => {
+  holdsTextOfPerson: (tabId: string) => {
     const page = findTab(tabId)?.page
-    return page !== undefined && hasPendingFormEdits(page)
+    return page !== undefined && hasOwnFormEdits(page)
   },
   addressInFront: () => {
     const state = store.get(workspace.activeTabProvider)

@@ -1,6 +1,7 @@
 import { createContext, useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { type FormulaDrawing, loadFormulaDrawing } from '../formulas/formula_drawing.ts'
 import { sourceMark } from './copied_html.ts'
+import './marked_text.ts'
 import styles from './Formula.module.css'
 import { drawInTurn } from './formula_turns.ts'
 
