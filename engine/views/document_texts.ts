@@ -13,7 +13,19 @@ const blockBytes = 2 ** 23
 /** The window reads the whole document at once. */
 const longestBytes = 2 ** 26
 /** Who reads the page waits for it. */
-const arrivesWithinMs = 5000
+const arrivesWithinMs = 10_000
+/** Only while it loads does the viewer have a promise. Until somebody enters its password, a document doesn't arrive. */
+const arrival = `new Promise((resolve) => {
+  const givesUpAt = performance.now() + ${arrivesWithinMs}
+  const look = () => {
+    const { documentDimensions, loaded, shadowRoot } = globalThis.viewer ?? {}
+    const isThere = !!documentDimensions && !loaded
+    const isLocked = !!shadowRoot?.querySelector('viewer-password-dialog')
+    if (isThere || isLocked || performance.now() > givesUpAt) resolve(isThere)
+    else setTimeout(look, 50)
+  }
+  look()
+})`
 
 /** The engine finds nothing in the PDFs inside pages, and says nothing of their text. So the window reads them too. */
 export function serveDocumentTexts(
@@ -40,8 +52,6 @@ export function serveDocumentTexts(
     const view = viewOf(viewId)
     const viewerId = view.frames.ids().find((id) => view.frames.get(id)?.parentId === frameId)
     if (viewerId === undefined) return undefined
-    const arrival = `customElements.whenDefined('pdf-viewer').then(() => viewer.loaded).then(() => true)`
-    // Until somebody enters its password, it doesn't arrive.
     const hasArrived = await inTime(arrivesWithinMs, evaluate(view, viewerId, arrival))
     const bytes = hasArrived ? await readDocument(view, viewerId) : undefined
     return bytes ? offer(bytes) : undefined

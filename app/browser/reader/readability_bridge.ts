@@ -9,7 +9,6 @@ import { assemblePagePluginScript } from '../../userscripts/runtime/page_plugin_
 import { runPagePluginCommand } from '../../userscripts/runtime/plugin_commands.ts'
 import { probePage } from '../../userscripts/runtime/probe_page.ts'
 import type { ScriptedPage } from '../../userscripts/runtime/scripted_page.ts'
-import { readFramedPdf } from './framed_pdf.ts'
 import type { ExtractionManner, PageArticle } from './page_article.ts'
 
 const plugin = 'browser_readability_extractor'
@@ -46,7 +45,11 @@ export async function extractReadableArticle(
 
 async function readFrames(page: ScriptedPage, asShown: boolean): Promise<readonly FramedText[]> {
   const frames = await page.readFramedTexts(asShown)
-  const texts = frames.map((frame) => ('pdfFrameId' in frame ? readFramedPdf(page, frame) : frame))
+  const texts = frames.map(async (frame) => {
+    if (!('pdfFrameId' in frame)) return frame
+    const { readFramedPdf } = await import('./framed_pdf.ts')
+    return readFramedPdf(page, frame)
+  })
   return (await Promise.all(texts)).filter((text) => text !== undefined)
 }
 
