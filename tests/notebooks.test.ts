@@ -30,8 +30,13 @@ test('a page, a scanned book and a Word file become a path, whatever ends meanwh
   writeFileSync(broken as string, 'no document')
 
   const isHeld = Promise.withResolvers<void>()
+  const isWatched = Promise.withResolvers<void>()
   const questions = answerLearning(server, async ({ form }) => {
-    if (form !== 'nameLevels' || isAgain) return undefined
+    if (form !== 'nameLevels') return undefined
+    if (isAgain) {
+      await isWatched.promise
+      return undefined
+    }
     isHeld.resolve()
     return { text: [], until: new Promise(() => {}) }
   })
@@ -58,6 +63,8 @@ test('a page, a scanned book and a Word file become a path, whatever ends meanwh
   const second = await openTestBrowser(t, { profile, urls: ['vexlan://home'], size: phone })
   const again = new NotebookPerson(second.window)
   await again.window.locator('[data-testid^="home-learning-row-"]').click()
+  await again.sees('compilation-progress', 'Refine stage titles')
+  isWatched.resolve()
   await again.sees('learning-path-ready', 'About')
   // Whoever has waited for the path comes to its first level.
   await again.sees('generate-unit-content')
