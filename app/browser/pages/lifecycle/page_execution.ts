@@ -268,7 +268,8 @@ export class PageExecution {
       if (!this.#isStopped) return
       this.#canComeBack = canComeBack
       await this.#view.activity.setExecutionActive(false)
-      if (this.#isStopped) this.#breatheLater()
+      // The tab may have closed or gone to sleep meanwhile.
+      if (this.#isStopped && !this.#tab.pageLifetime.aborted) this.#breatheLater()
     }
     this.#callOffBreath = this.#clock.callAfter(breath.ms, () => this.#try(rest()))
     await this.#view.activity.setExecutionActive(true)
